@@ -1,0 +1,16 @@
+export interface BackupRequests {
+  "app:getBackupStatus": () => unknown;
+  "app:runBackupNow": () => unknown;
+  "app:openBackupFolder": () => unknown;
+  "settings:chooseBackupFolder": () => unknown;
+  "settings:validateBackupFolder": (backupPath: string) => unknown;
+  "settings:restoreBackup": () => unknown;
+  "export:saveHtml": (html: string, suggestedName: string) => unknown;
+  "export:saveMarkdown": (markdown: string, suggestedName: string) => unknown;
+  "export:notePdf": (suggestedName: string) => unknown;
+  "export:projectZip": () => unknown;
+}
+
+export interface BackupEvents {
+  "backup:statusUpdated": unknown;
+}

@@ -1,0 +1,68 @@
+// Values on their way between page and back end. JSON loses absent values, byte buffers and numbers
+// that are not finite; each of them travels as a record with the key "$", and so does a record that
+// has that key itself.
+
+type Plain = null | boolean | number | string | Plain[] | { [key: string]: Plain };
+
+export interface BytesCodec {
+  /** Puts a buffer where the other side finds it and answers its name, or the bytes as base64. */
+  write(bytes: Uint8Array): Plain;
+  read(written: Plain): Uint8Array;
+}
+
+export function encode(value: unknown, bytes: BytesCodec): Plain {
+  if (value === null || typeof value === "boolean" || typeof value === "string") return value;
+  if (typeof value === "number") {
+    return Number.isFinite(value) ? value : { $: "number", value: String(value) };
+  }
+  if (value === undefined) return { $: "absent" };
+  if (Array.isArray(value)) return value.map((item) => encode(item, bytes));
+  if (value instanceof ArrayBuffer)
+    return { $: "bytes", value: bytes.write(new Uint8Array(value)) };
+  if (ArrayBuffer.isView(value)) {
+    const view = new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
+    return { $: "bytes", value: bytes.write(view) };
+  }
+  if (value instanceof Date) return value.toJSON();
+  if (typeof value === "object") {
+    const record: { [key: string]: Plain } = Object.create(null);
+    for (const [key, item] of Object.entries(value)) {
+      if (item !== undefined) record[key] = encode(item, bytes);
+    }
+    return Object.hasOwn(value, "$") ? { $: "record", value: record } : record;
+  }
+  throw new TypeError(`A ${typeof value} cannot leave its process.`);
+}
+
+export function decode(value: Plain, bytes: BytesCodec): unknown {
+  if (value === null || typeof value !== "object") return value;
+  if (Array.isArray(value)) return value.map((item) => decode(item, bytes));
+  if (typeof value.$ === "string") {
+    const inner = value.value ?? null;
+    if (value.$ === "absent") return undefined;
+    if (value.$ === "number") return Number(inner);
+    if (value.$ === "bytes") return bytes.read(inner);
+    return decodeRecord(inner as { [key: string]: Plain }, bytes);
+  }
+  return decodeRecord(value, bytes);
+}
+
+function decodeRecord(record: { [key: string]: Plain }, bytes: BytesCodec): unknown {
+  const result: Record<string, unknown> = {};
+  for (const [key, item] of Object.entries(record)) {
+    // A plain assignment to "__proto__" would replace the prototype instead of setting the key.
+    if (key === "__proto__") {
+      Object.defineProperty(result, key, {
+        value: decode(item, bytes),
+        enumerable: true,
+        configurable: true,
+        writable: true,
+      });
+    } else {
+      result[key] = decode(item, bytes);
+    }
+  }
+  return result;
+}
+
+export type { Plain };

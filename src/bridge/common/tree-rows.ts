@@ -1,0 +1,43 @@
+// A tree travels as one flat list in display order; the path of each entry tells where it belongs.
+import type { FolderNode, TreeNode } from "../../wiki/common/records";
+
+export function rowsOfTree(tree: TreeNode[]): TreeNode[] {
+  const rows: TreeNode[] = [];
+  const visit = (nodes: TreeNode[]) => {
+    for (const node of nodes) {
+      if (node.type === "note") {
+        rows.push(node);
+      } else {
+        rows.push({ ...node, children: [] });
+        visit(node.children);
+      }
+    }
+  };
+  visit(tree);
+  return rows;
+}
+
+export function treeOfRows(rows: TreeNode[]): TreeNode[] {
+  const top: TreeNode[] = [];
+  const folders = new Map<string, FolderNode>();
+  for (const row of rows) {
+    const node = row.type === "folder" ? { ...row, children: [] } : row;
+    if (node.type === "folder") folders.set(node.relPath, node);
+    const parent = folders.get(node.relPath.slice(0, Math.max(0, node.relPath.lastIndexOf("/"))));
+    (parent ? parent.children : top).push(node);
+  }
+  return top;
+}
+
+/** Unchanged notes keep their identity in the back end; folder rows are made anew and compared. */
+export function isSameRow(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  const [left, right] = [a as TreeNode, b as TreeNode];
+  return (
+    left.type === "folder" &&
+    right.type === "folder" &&
+    left.relPath === right.relPath &&
+    left.name === right.name &&
+    left.icon === right.icon
+  );
+}

@@ -1,0 +1,31 @@
+// The messages between a page's bridge object and the back end.
+import type { Plain } from "./codec";
+
+export type ToBackEnd =
+  | { channel: string; arguments: Plain; list?: ListPosition }
+  /** Asks for the next portion of a list answer. */
+  | { continue: string; answer: number };
+
+/** The answer that the page still holds from last time, so that only changes need to travel. */
+export interface ListPosition {
+  known: number | null;
+}
+
+export type FromBackEnd = { result: Plain } | { error: string } | { portion: ListPortion };
+
+export interface ListPortion {
+  answer: number;
+  /** The answer that `steps` copies from, or null when everything is new. */
+  base: number | null;
+  /** A pair copies `count` items from `start` of the base; everything else is a new item. */
+  steps: ({ copy: [start: number, count: number] } | { items: Plain[] })[];
+  done: boolean;
+}
+
+export interface PostedEvent {
+  event: string;
+  payload: Plain;
+}
+
+/** Answers that grow with the wiki: they travel in portions, and after the first time as changes. */
+export const LIST_CHANNELS: ReadonlySet<string> = new Set(["fs:listTree", "fs:getSearchDocuments"]);

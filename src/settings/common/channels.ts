@@ -1,0 +1,5 @@
+export interface SettingsRequests {
+  "settings:get": () => unknown;
+  "settings:update": (patch: unknown) => unknown;
+  "settings:setAppLockPassword": (request: unknown) => unknown;
+}
