@@ -1,4 +1,10 @@
 export interface I18nRequests {
-  "i18n:getLanguage": () => unknown;
-  "i18n:setLanguage": (language: string) => unknown;
+  "i18n:getLanguage": () => string;
+  "i18n:setLanguage": (language: string) => LanguageAnswer;
+}
+
+export interface LanguageAnswer {
+  /** False when the language is neither built in nor installed; nothing has changed then. */
+  ok: boolean;
+  language: string;
 }
