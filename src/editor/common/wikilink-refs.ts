@@ -1,0 +1,98 @@
+// Finds wiki links in note texts and tells which notes link to a title. Reads only.
+
+export interface LinkingDocument {
+  relPath: string;
+  title: string;
+  body: string;
+}
+
+export interface WikiLink {
+  target: string;
+  display: string | undefined;
+  start: number;
+  end: number;
+}
+
+/** A target and, after a vertical bar, the text to show. */
+export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
+
+/** Two titles link to each other exactly when their folds are equal. */
+export function foldTitle(value: unknown): string {
+  return String(value || "")
+    .normalize("NFC")
+    .trim()
+    .toLowerCase();
+}
+
+/** Replaces code by spaces of the same length, so that every position stays valid. */
+export function maskCodeRegions(markdown: string): string {
+  if (!/`|~~~/.test(markdown)) return markdown;
+  return [CLOSED_FENCE, UNCLOSED_FENCE, INLINE_CODE].reduce(
+    (text, pattern) => text.replace(pattern, (match) => " ".repeat(match.length)),
+    markdown,
+  );
+}
+
+export function countWikiLinks(markdown: string): number {
+  return wikiLinksOutsideCode(markdown).length;
+}
+
+export function wikiLinksOutsideCode(markdown: string): WikiLink[] {
+  if (!markdown.includes("[[")) return [];
+  return Array.from(maskCodeRegions(markdown).matchAll(WIKI_LINK_PATTERN), (match) => ({
+    target: match[1] ?? "",
+    display: match[2],
+    start: match.index,
+    end: match.index + match[0].length,
+  }));
+}
+
+export function bodyLinksToTitle(body: string, title: string): boolean {
+  return firstLinkTo(body, title) !== undefined;
+}
+
+/** Readable text around the first link to the title; empty without such a link. */
+export function backlinkSnippet(body: string, title: string, radius = 50): string {
+  const link = firstLinkTo(body, title);
+  if (!link) return "";
+  const start = Math.max(0, link.start - radius);
+  const end = Math.min(body.length, link.end + radius);
+  const excerpt = body
+    .slice(start, end)
+    .replace(WIKI_LINK_PATTERN, (_link, target: string, display?: string) => display ?? target)
+    .replace(/[#*_`>~]/g, "")
+    .replace(/\s+/g, " ")
+    .trim();
+  return `${start > 0 ? "…" : ""}${excerpt}${end < body.length ? "…" : ""}`;
+}
+
+/** The notes that link to the title, without the note itself; titles lose a final ".md". */
+export function findNotesLinkingToTitle<Document extends LinkingDocument>(
+  documents: readonly (Document | null | undefined)[] | null | undefined,
+  relPath: string,
+  title: string,
+): Document[] {
+  if (!Array.isArray(documents)) return [];
+  return documents
+    .filter(
+      (document): document is Document =>
+        !!document && document.relPath !== relPath && bodyLinksToTitle(document.body, title),
+    )
+    .map((document) => ({ ...document, title: String(document.title).replace(/\.md$/i, "") }));
+}
+
+export function renameBreaksTitleLinks(oldTitle: string, newTitle: string): boolean {
+  return foldTitle(oldTitle) !== foldTitle(newTitle);
+}
+
+function firstLinkTo(body: string, title: string): WikiLink | undefined {
+  const folded = foldTitle(title);
+  if (!folded || !body) return undefined;
+  return wikiLinksOutsideCode(body).find((link) => foldTitle(link.target) === folded);
+}
+
+// A line that begins with three backticks but holds further ones is inline code, not a fence.
+const FENCE_OPENING = "(?:^|\\n)([ \\t]*)(`{3,}(?=[^`\\n]*\\n)|~{3,}(?!~))[^\\n]*\\n";
+const CLOSED_FENCE = new RegExp(`${FENCE_OPENING}(?:[^\\n]*\\n)*?\\1\\2[ \\t]*\\r?(?=\\n|$)`, "g");
+const UNCLOSED_FENCE = new RegExp(`${FENCE_OPENING}[^]*`, "g");
+const INLINE_CODE = /(?<!`)(`+)(?!`)[^\n]*?(?<!`)\1(?!`)/g;
