@@ -1,4 +1,23 @@
 import type {
+  ArchiveSummary,
+  BatchSnapshotEntry,
+  MoveSummary,
+  MoveUndoEntry,
+  MoveUndoSummary,
+  TagOperation,
+  TagSnapshotEntry,
+  TagSummary,
+  TagUndoEntry,
+  TagUndoSummary,
+  TrashSummary,
+} from "./batch-records";
+import type {
+  FolderInspection,
+  KnownWikis,
+  SwitchAnswer,
+  WikiFolderAnswer,
+} from "./known-wiki-records";
+import type {
   FrontMatter,
   NoteRecord,
   SavedConfig,
@@ -6,6 +25,7 @@ import type {
   TreeNode,
   WrittenNote,
 } from "./records";
+import type { TrashListItem } from "./trash-records";
 
 export interface WikiRequests {
   "fs:listTree": () => TreeNode[];
@@ -34,24 +54,24 @@ export interface WikiRequests {
     frontmatterPatch?: Record<string, unknown> | null,
     expectedVersion?: string | null,
   ) => WrittenNote;
-  "fs:collectNotesByTags": (tags: string[]) => unknown;
-  "fs:applyTagOperation": (operation: unknown, snapshot: unknown) => unknown;
-  "fs:undoTagOperation": (undoEntries: unknown) => unknown;
-  "fs:collectNoteSnapshots": (relPaths: string[]) => unknown;
-  "fs:applyBatchMove": (snapshot: unknown, targetRelPath: string) => unknown;
-  "fs:applyBatchArchive": (snapshot: unknown) => unknown;
-  "fs:applyBatchTrash": (snapshot: unknown) => unknown;
-  "fs:undoBatchMove": (undoEntries: unknown) => unknown;
+  "fs:collectNotesByTags": (tags: string[]) => TagSnapshotEntry[];
+  "fs:applyTagOperation": (operation: TagOperation, snapshot: TagSnapshotEntry[]) => TagSummary;
+  "fs:undoTagOperation": (undoEntries: TagUndoEntry[]) => TagUndoSummary;
+  "fs:collectNoteSnapshots": (relPaths: string[]) => BatchSnapshotEntry[];
+  "fs:applyBatchMove": (snapshot: BatchSnapshotEntry[], targetRelPath: string) => MoveSummary;
+  "fs:applyBatchArchive": (snapshot: BatchSnapshotEntry[]) => ArchiveSummary;
+  "fs:applyBatchTrash": (snapshot: BatchSnapshotEntry[]) => TrashSummary;
+  "fs:undoBatchMove": (undoEntries: MoveUndoEntry[]) => MoveUndoSummary;
   "fs:renameEntry": (relPath: string, newName: string) => { relPath: string };
   "fs:moveEntry": (relPath: string, targetCategoryRelPath: string) => { relPath: string };
   "fs:deleteEntry": (relPath: string) => { trashRelPath: string };
-  "fs:listTrash": () => unknown;
+  "fs:listTrash": () => TrashListItem[];
   "fs:restoreFromTrash": (trashRelPath: string) => { relPath: string };
-  "fs:deleteFromTrash": (trashRelPaths: string[]) => unknown;
-  "fs:emptyTrash": () => unknown;
-  "projects:getKnown": () => unknown;
-  "projects:switchTo": (projectPath: string) => unknown;
-  "projects:forget": (projectPath: string) => unknown;
-  "projects:inspectFolder": (folderPath: string) => unknown;
-  "projects:createInFolder": (folderPath: string) => unknown;
+  "fs:deleteFromTrash": (trashRelPaths: string[]) => { ok: true; deleted: number };
+  "fs:emptyTrash": () => { ok: true };
+  "projects:getKnown": () => KnownWikis;
+  "projects:switchTo": (projectPath: string) => SwitchAnswer;
+  "projects:forget": (projectPath: string) => WikiFolderAnswer;
+  "projects:inspectFolder": (folderPath: string) => FolderInspection;
+  "projects:createInFolder": (folderPath: string) => WikiFolderAnswer;
 }
