@@ -1,0 +1,162 @@
+// Every request of the page that concerns the wiki's files. Besides forwarding, it keeps the search
+// documents of one data revision and hands on each configuration that a request has saved.
+
+import { vrelkaAPI } from "../../bridge/page/api";
+import type { NoteNode, ProjectConfig, SearchDocument, TreeNode } from "../../wiki/common/records";
+
+type Fs = typeof vrelkaAPI.fs;
+
+const CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
+export const NOTE_CONFLICT = "NOTE_CONFLICT";
+
+/** Counts the states of the wiki's notes; nothing is kept before the first bump. */
+let searchDocsRevision: number | null = null;
+let cachedSearchDocs: { revision: number; documents: SearchDocument[] } | null = null;
+let inFlightSearchDocs: { revision: number | null; answer: Promise<SearchDocument[]> } | null =
+  null;
+let persistedConfigHandler: ((config: ProjectConfig) => unknown) | null = null;
+
+export function setProjectConfigPersistedHandler(
+  handler: ((config: ProjectConfig) => unknown) | null,
+): void {
+  persistedConfigHandler = handler;
+}
+
+/** All views of one revision share one request: the answer holds the text of every note. */
+export function getSearchDocuments(): Promise<SearchDocument[]> {
+  const revision = searchDocsRevision;
+  if (cachedSearchDocs && cachedSearchDocs.revision === revision) {
+    return Promise.resolve(cachedSearchDocs.documents);
+  }
+  if (inFlightSearchDocs?.revision === revision) return inFlightSearchDocs.answer;
+
+  const answer = vrelkaAPI.fs
+    .getSearchDocuments()
+    .finally(() => {
+      if (inFlightSearchDocs?.answer === answer) inFlightSearchDocs = null;
+    })
+    .then((documents) => {
+      if (revision !== null && revision === searchDocsRevision) {
+        cachedSearchDocs = { revision, documents };
+      }
+      return documents;
+    });
+  inFlightSearchDocs = { revision, answer };
+  return answer;
+}
+
+export function bumpSearchDocumentsRevision(): number {
+  searchDocsRevision = (searchDocsRevision ?? 0) + 1;
+  forgetSearchDocuments();
+  return searchDocsRevision;
+}
+
+export function invalidateSearchDocumentsCache(): void {
+  if (searchDocsRevision === null) forgetSearchDocuments();
+  else bumpSearchDocumentsRevision();
+}
+
+function forgetSearchDocuments(): void {
+  cachedSearchDocs = null;
+  inFlightSearchDocs = null;
+}
+
+export const getTree = forward("listTree");
+export const readNote = forward("readNote");
+export const resolveTemplateVariables = forward("resolveTemplateVariables");
+export const saveAttachment = forward("saveAttachment");
+export const deleteAttachment = forward("deleteAttachment");
+export const collectNotesByTags = forward("collectNotesByTags");
+export const collectNoteSnapshots = forward("collectNoteSnapshots");
+export const getTrash = forward("listTrash");
+
+export const reorderChildren = savingConfig("reorderChildren");
+export const setCategoryIcon = savingConfig("setCategoryIcon");
+export const setProjectSetting = savingConfig("setProjectSetting");
+
+export const createMainCategory = creating("createMainCategory");
+export const createSubCategory = creating("createSubCategory");
+export const createNote = creating("createNote");
+
+export const applyTagOperation = changing("applyTagOperation");
+export const undoTagOperation = changing("undoTagOperation");
+export const applyBatchMove = changing("applyBatchMove");
+export const applyBatchArchive = changing("applyBatchArchive");
+export const applyBatchTrash = changing("applyBatchTrash");
+export const undoBatchMove = changing("undoBatchMove");
+export const renameEntry = changing("renameEntry");
+export const moveEntry = changing("moveEntry");
+export const deleteEntry = changing("deleteEntry");
+export const restoreFromTrash = changing("restoreFromTrash");
+export const deleteFromTrash = changing("deleteFromTrash");
+export const emptyTrash = changing("emptyTrash");
+
+/** A refused save of a note that was changed elsewhere fails with the code NOTE_CONFLICT. */
+export const saveNote: Fs["writeNote"] = async (...given) => {
+  try {
+    return await writeNote(...given);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : "";
+    const at = message.indexOf(CONFLICT_MARKER);
+    if (at < 0) throw error;
+    const text = message.slice(at + CONFLICT_MARKER.length).trim();
+    throw Object.assign(new Error(text), { code: NOTE_CONFLICT });
+  }
+};
+const writeNote = changing("writeNote");
+
+export function findNode(tree: TreeNode[], relPath: string): TreeNode | null {
+  for (const node of tree) {
+    if (node.relPath === relPath) return node;
+    const below = node.type === "folder" ? findNode(node.children, relPath) : null;
+    if (below) return below;
+  }
+  return null;
+}
+
+export function flattenNotes(tree: TreeNode[]): NoteNode[] {
+  const notes: NoteNode[] = [];
+  const collect = (nodes: TreeNode[]) => {
+    for (const node of nodes) {
+      if (node.type === "note") notes.push(node);
+      else collect(node.children);
+    }
+  };
+  collect(tree);
+  return notes;
+}
+
+type Send = (...given: unknown[]) => Promise<unknown>;
+
+function forward<Member extends keyof Fs>(member: Member): Fs[Member] {
+  return ((...given) => (vrelkaAPI.fs[member] as Send)(...given)) as Send as Fs[Member];
+}
+
+/** Drops the documents before the request too, so that a view drawn meanwhile asks again. */
+function creating<Member extends keyof Fs>(member: Member): Fs[Member] {
+  const send = changing(member) as Send;
+  return ((...given) => {
+    invalidateSearchDocumentsCache();
+    return send(...given);
+  }) as Send as Fs[Member];
+}
+
+function changing<Member extends keyof Fs>(member: Member): Fs[Member] {
+  const send = forward(member) as Send;
+  return (async (...given) => {
+    const result = await send(...given);
+    invalidateSearchDocumentsCache();
+    return result;
+  }) as Send as Fs[Member];
+}
+
+function savingConfig<Member extends "reorderChildren" | "setCategoryIcon" | "setProjectSetting">(
+  member: Member,
+): Fs[Member] {
+  const send = forward(member) as Send;
+  return (async (...given) => {
+    const result = (await send(...given)) as { config?: ProjectConfig } | undefined;
+    if (result?.config) persistedConfigHandler?.(result.config);
+    return result;
+  }) as Send as Fs[Member];
+}
