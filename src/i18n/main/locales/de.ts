@@ -1,1 +1,98 @@
-export default { common: { ok: "OK" } };
+// German texts of the back end: menu, tray, native dialogs and errors.
+import err from "./de-err";
+
+export default {
+  menu: {
+    file: "Datei",
+    openProject: "Projektordner öffnen …",
+    exportZip: "Projekt als ZIP exportieren …",
+    quit: "Beenden",
+    edit: "Bearbeiten",
+    undo: "Rückgängig",
+    redo: "Wiederholen",
+    cut: "Ausschneiden",
+    copy: "Kopieren",
+    paste: "Einfügen",
+    selectAll: "Alles auswählen",
+    findReplace: "Suchen und Ersetzen …",
+    view: "Ansicht",
+    reload: "Neu laden",
+    devTools: "Entwicklertools",
+    fullscreen: "Vollbild",
+    help: "Hilfe",
+    shortcuts: "Tastenkürzel",
+    about: "Über Vrelka-Wiki",
+  },
+  tray: {
+    tooltip: "Vrelka-Wiki",
+    openWindow: "Fenster öffnen",
+    openDashboard: "Dashboard öffnen",
+    checkUpdates: "Nach Updates suchen",
+    backupRunning: "Backup läuft …",
+    backupNow: "Backup jetzt erstellen",
+    iconTheme: "Symbol",
+    iconAuto: "Automatisch (System)",
+    iconLight: "Hell (für dunkle Leiste)",
+    iconDark: "Dunkel (für helle Leiste)",
+    settings: "Einstellungen…",
+    quit: "Beenden",
+  },
+  dialog: {
+    restoreZipTitle: "Backup-ZIP auswählen",
+    restoreTargetTitle: "Zielordner für das wiederhergestellte Wiki wählen",
+    restoreInsideWiki: "Wähle einen Ordner außerhalb deines geöffneten Wikis als Ziel.",
+    restoreErr_RESTORE_UNSAFE:
+      "Das Backup enthält einen unzulässigen Eintrag und wurde nicht entpackt.",
+    restoreErr_RESTORE_TOO_MANY:
+      "Das Backup enthält unrealistisch viele Dateien und wurde nicht entpackt.",
+    restoreErr_RESTORE_BOMB:
+      "Das Backup hat ein unrealistisches Kompressionsverhältnis und wurde nicht entpackt.",
+    restoreErr_RESTORE_NO_SPACE:
+      "Auf dem Ziellaufwerk ist nicht genug freier Platz für dieses Backup.",
+    restoreErr_RESTORE_NAME_INVALID:
+      "Ein Dateiname im Backup ist auf diesem System nicht erlaubt (zum Beispiel unter Windows). Das Backup ist nicht beschädigt, wurde aber nicht entpackt.",
+    restoreNotice_noManifest:
+      "Dieses Backup enthält keine Prüfsummen (älteres Backup). Die Dateien konnten nicht auf Beschädigung geprüft werden.",
+    restoreNotice_newerFormat:
+      "Dieses Backup stammt aus einer neueren Programmversion. Die Prüfsummen konnten nicht verglichen werden.",
+    restoreNotice_skippedLinks:
+      "Symbolische Verknüpfungen im Backup wurden nicht wiederhergestellt.",
+    restoreNotice_damagedArchive:
+      "Das Backup-Archiv war teilweise beschädigt. Nur lesbare Dateien wurden wiederhergestellt, die anderen stehen in WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt.",
+    restoreCorruptMsg: "{count} Datei(en) im Backup sind beschädigt.",
+    restoreDamagedMsg: "Das Backup-Archiv ist teilweise beschädigt.",
+    restoreCorruptDetail:
+      "Du kannst den Rest wiederherstellen. Die defekten Dateien werden weggelassen und in der Datei WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt aufgelistet.",
+    restoreCorruptYes: "Trotzdem wiederherstellen",
+    restoreCorruptNo: "Abbrechen",
+    restoreCorruptCanceled: "Wiederherstellung abgebrochen, es wurde nichts angelegt.",
+    exportDoneTitle: "Export fertig",
+    exportDone: "Projekt wurde als ZIP exportiert:\n{path}",
+    exportFailedTitle: "Export fehlgeschlagen",
+    wikiMissingTitle: "Wiki nicht gefunden",
+    wikiMissingMessage: "Das zuletzt geöffnete Wiki ist nicht erreichbar.",
+    wikiMissingDetail:
+      "Das Wiki wurde unter „{path}“ nicht gefunden. Vielleicht wurde der Ordner verschoben, umbenannt oder gelöscht, oder ein Laufwerk ist gerade nicht verbunden.",
+    wikiInvalidDetail:
+      "Im Ordner „{path}“ ist kein lesbares Vrelka-Wiki (mehr) vorhanden. Der Ordner wurde nicht verändert.",
+    wikiMissingNothingChanged: "Es wurde nichts gelöscht oder verändert.",
+    openFallback: "„{name}“ öffnen",
+    openWizard: "Einrichtungsassistent öffnen",
+    moveProjectTitle: "Neuen Speicherort für dein Wiki wählen",
+    selectProjectTitle: "Projektordner für Vrelka-Wiki wählen",
+    selectNewWikiTitle: "Speicherort für dein neues Vrelka-Wiki wählen",
+    selectBackupTitle: "Backup-Ordner wählen",
+    exportZipTitle: "Projekt als ZIP exportieren",
+    zipFilter: "ZIP-Archiv",
+    exportHtmlTitle: "Als HTML exportieren",
+    htmlFilter: "HTML-Datei",
+    exportMarkdownTitle: "Als Markdown-Datei exportieren",
+    markdownFilter: "Markdown-Datei",
+    exportPdfTitle: "Als PDF exportieren",
+    pdfFilter: "PDF-Datei",
+    addFileTitle: "Datei zum Eingang hinzufügen",
+    addImageTitle: "Bild zum Eingang hinzufügen",
+    imagesFilter: "Bilder",
+  },
+  err,
+};
