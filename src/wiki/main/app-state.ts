@@ -1,0 +1,56 @@
+// The state of this installation: one file in the user-data folder, written by merging keys into it.
+import { mkdirSync, readFileSync, renameSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
+import { isRecord } from "./object-utils";
+
+/** Keys are owned by the modules that use them; a missing key means its default. */
+export type AppState = Record<string, unknown>;
+
+let userDataFolder: string | undefined;
+
+/** Must be called before anything reads or writes the state. */
+export function setUserDataFolder(path: string): void {
+  userDataFolder = path;
+}
+
+export function getAppStatePath(): string {
+  if (!userDataFolder) throw new Error("The user-data folder is not set.");
+  return join(userDataFolder, "app-state.json");
+}
+
+/** Never fails: a missing or broken file reads as an installation that knows no wiki. */
+export function readAppState(): AppState {
+  const stored = readStored();
+  return isRecord(stored) ? stored : { lastProjectPath: null };
+}
+
+/** Replaces each given key whole, nested records included, and keeps all others. */
+export function writeAppState(partial: AppState): AppState {
+  const path = getAppStatePath();
+  const stored = readStored();
+  if (stored !== "missing" && !isRecord(stored)) keepBroken(path);
+  const state = { ...(isRecord(stored) ? stored : { lastProjectPath: null }), ...partial };
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  atomicWriteFileSync(path, JSON.stringify(state, null, 2), { mode: 0o600 });
+  return state;
+}
+
+function readStored(): AppState | "missing" | "broken" {
+  try {
+    const value: unknown = JSON.parse(readFileSync(getAppStatePath(), "utf8"));
+    return isRecord(value) ? value : "broken";
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "ENOENT" ? "missing" : "broken";
+  }
+}
+
+function keepBroken(path: string): void {
+  const copy = `${path}.corrupt`;
+  try {
+    atomicCopyFileSync(path, copy);
+  } catch {
+    // A file that cannot be read can still be moved aside.
+    renameSync(path, copy);
+  }
+}

@@ -1,0 +1,132 @@
+// Writes files so that a crash at any moment leaves each one wholly old or wholly new: the content
+// goes into a hidden temporary file, to the device, and then takes the target's place in one rename.
+import { randomBytes } from "node:crypto";
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  fchmodSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { cutToBytes } from "./text-bytes";
+
+const TEMP_NAME = /^\..+\.tmp-\d+-\d+-[0-9a-fA-F]+$/s;
+const PERMISSION_BITS = 0o777;
+const ONE_HOUR = 60 * 60 * 1000;
+/** Keeps temporary names short enough for file systems that encrypt names and take only 143 bytes. */
+const TARGET_BYTES_IN_TEMP_NAME = 100;
+
+export interface AtomicWriteOptions {
+  encoding?: BufferEncoding;
+  /** Permission bits of the new file; without them it takes those of the file it replaces. */
+  mode?: number;
+}
+
+/** The target's folder must exist. */
+export function atomicWriteFileSync(
+  targetPath: string,
+  data: string | Uint8Array,
+  options: BufferEncoding | AtomicWriteOptions = {},
+): void {
+  const settings: AtomicWriteOptions =
+    typeof options === "string" ? { encoding: options } : options;
+  const { encoding, mode = modeOf(targetPath) } = settings;
+  replaceFile(targetPath, (temporaryPath) => {
+    const file = openSync(temporaryPath, "wx", mode === undefined ? 0o666 : mode & PERMISSION_BITS);
+    try {
+      writeFileSync(file, data, { encoding });
+      // Set again, since the process's file-creation mask may have narrowed it.
+      if (mode !== undefined) fchmodSync(file, mode & PERMISSION_BITS);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+  });
+}
+
+export function atomicCopyFileSync(sourcePath: string, targetPath: string): void {
+  replaceFile(targetPath, (temporaryPath) => {
+    copyFileSync(sourcePath, temporaryPath, constants.COPYFILE_EXCL);
+    flush(temporaryPath);
+  });
+}
+
+export function isAtomicTempFileName(name: unknown): boolean {
+  return typeof name === "string" && TEMP_NAME.test(name);
+}
+
+/** Removes what interrupted writes left anywhere below a folder; never fails. */
+export function cleanupOrphanedTempFiles(rootDir: string, maxAgeMs = ONE_HOUR): void {
+  const latest = Date.now() - maxAgeMs;
+  const folders = [rootDir];
+  for (const folder of folders) {
+    try {
+      for (const entry of readdirSync(folder, { withFileTypes: true })) {
+        if (entry.isDirectory()) folders.push(join(folder, entry.name));
+        else if (isAtomicTempFileName(entry.name)) removeLeftover(join(folder, entry.name), latest);
+      }
+    } catch {
+      // A folder that cannot be listed is left alone.
+    }
+  }
+}
+
+function removeLeftover(path: string, latest: number): void {
+  try {
+    const status = lstatSync(path);
+    if (status.isFile() && status.mtimeMs <= latest) rmSync(path);
+  } catch {
+    // The next clean-up tries again.
+  }
+}
+
+function replaceFile(targetPath: string, write: (temporaryPath: string) => void): void {
+  const folder = dirname(targetPath);
+  const temporaryPath = join(folder, temporaryNameFor(basename(targetPath)));
+  try {
+    write(temporaryPath);
+    renameSync(temporaryPath, targetPath);
+  } catch (error) {
+    try {
+      rmSync(temporaryPath, { force: true });
+    } catch {
+      // The first failure is the one that matters.
+    }
+    throw error;
+  }
+  try {
+    flush(folder);
+  } catch {
+    // Not every file system can flush a folder; the file itself is safe.
+  }
+}
+
+function temporaryNameFor(name: string): string {
+  const share = cutToBytes(name, TARGET_BYTES_IN_TEMP_NAME);
+  return `.${share}.tmp-${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
+}
+
+function modeOf(path: string): number | undefined {
+  try {
+    return statSync(path).mode;
+  } catch {
+    return undefined;
+  }
+}
+
+function flush(path: string): void {
+  const file = openSync(path, "r");
+  try {
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
+  }
+}

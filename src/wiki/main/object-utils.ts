@@ -1,0 +1,29 @@
+// Tests and safe look-ups for records that come from files or from pages. Their keys can be any name
+// that a folder can have, "constructor" and "__proto__" included.
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** A record as JSON or an object literal gives it; no date, map, buffer or other kind of object. */
+export function isStrictPlainObject(value: unknown): value is Record<string, unknown> {
+  if (!isRecord(value)) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === null || prototype === Object.prototype;
+}
+
+export function ownValue(record: unknown, key: string): unknown {
+  return isRecord(record) && Object.hasOwn(record, key) ? record[key] : undefined;
+}
+
+/** A copy of the record in which one key has a new value, or is gone when the value is absent. */
+export function withOwnValue(
+  record: Record<string, unknown>,
+  key: string,
+  value: unknown,
+): Record<string, unknown> {
+  const entries = new Map(Object.entries(record));
+  if (value === undefined) entries.delete(key);
+  else entries.set(key, value);
+  return Object.fromEntries(entries);
+}
