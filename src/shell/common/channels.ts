@@ -1,27 +1,77 @@
+import type { OpenProject } from "../../wiki/common/records";
+
+export type CloseBehavior = "ask" | "tray" | "quit";
+export type WindowStartBehavior = "maximized" | "restore" | "centered";
+
+export interface CloseDialogResult {
+  choice: "quit" | "tray" | "cancel";
+  /** Store the choice as the new close behaviour. */
+  remember: boolean;
+}
+
+export interface PlatformInfo {
+  platform: string;
+  arch: string;
+  /** Versions of the desktop shell, its web engine and its script runtime. */
+  shellVersion: string;
+  engineVersion: string;
+  runtimeVersion: string;
+}
+
+export interface AppMenuItem {
+  id: string | null;
+  label: string;
+  accelerator: string | null;
+  enabled: boolean;
+}
+
+export interface AppMenuGroup {
+  id: string | null;
+  label: string;
+  enabled: boolean;
+  items: (AppMenuItem | { type: "separator" })[];
+}
+
+export interface MenuInvocation {
+  invoked: boolean;
+  reason?: "locked" | "unknown" | "disabled" | "no-action";
+}
+
+export interface AppLockVerifyResult {
+  ok: boolean;
+  rateLimited?: true;
+}
+
 export interface ShellRequests {
-  "app:getVersion": () => unknown;
-  "app:getPlatformInfo": () => unknown;
-  "app:moveProjectFolder": () => unknown;
-  "app:verifyAppLock": (password: string) => unknown;
-  "app:lockNow": () => unknown;
-  "dialog:selectDirectory": () => unknown;
-  "project:getCurrent": () => unknown;
-  "app:getCloseBehavior": () => unknown;
-  "app:setCloseBehavior": (value: string) => unknown;
-  "app:getWindowStartBehavior": () => unknown;
-  "app:setWindowStartBehavior": (value: string) => unknown;
-  "app:resolveCloseDialog": (result: unknown) => unknown;
-  "app:setSpellCheckEnabled": (enabled: boolean) => unknown;
-  "clipboard:writeText": (text: string) => unknown;
-  "clipboard:readText": () => unknown;
-  "window:minimize": () => unknown;
-  "window:toggleMaximize": () => unknown;
-  "window:close": () => unknown;
-  "window:isMaximized": () => unknown;
-  "window:popupMenu": (label: string, x: number, y: number) => unknown;
-  "window:getMenuStructure": () => unknown;
-  "window:invokeMenuItem": (id: string) => unknown;
-  "window:cancelQuit": () => unknown;
+  "app:getVersion": () => string;
+  "app:getPlatformInfo": () => PlatformInfo;
+  "app:moveProjectFolder": () => {
+    moved: boolean;
+    path?: string;
+    oldPath?: string;
+    error?: string;
+  };
+  "app:verifyAppLock": (password: string) => AppLockVerifyResult;
+  "app:lockNow": () => { locked: true };
+  "dialog:selectDirectory": () => string | null;
+  "project:getCurrent": () => OpenProject;
+  /** A stored value outside the three is answered as it stands. */
+  "app:getCloseBehavior": () => string;
+  "app:setCloseBehavior": (value: CloseBehavior) => undefined;
+  "app:getWindowStartBehavior": () => WindowStartBehavior;
+  "app:setWindowStartBehavior": (value: WindowStartBehavior) => WindowStartBehavior;
+  "app:resolveCloseDialog": (result: CloseDialogResult) => undefined;
+  "app:setSpellCheckEnabled": (enabled: boolean) => { enabled: boolean };
+  "clipboard:writeText": (text: string) => undefined;
+  "clipboard:readText": () => string;
+  "window:minimize": () => undefined;
+  "window:toggleMaximize": () => undefined;
+  "window:close": () => undefined;
+  "window:isMaximized": () => boolean;
+  "window:popupMenu": (label: string, x: number, y: number) => undefined;
+  "window:getMenuStructure": () => AppMenuGroup[];
+  "window:invokeMenuItem": (id: string) => MenuInvocation;
+  "window:cancelQuit": () => undefined;
 }
 
 export interface ShellEvents {
@@ -33,6 +83,6 @@ export interface ShellEvents {
   "menu:show-shortcuts": undefined;
   "menu:show-about": undefined;
   "menu:open-find-replace": undefined;
-  "window:maximizedChanged": unknown;
+  "window:maximizedChanged": boolean;
   "window:unsavedChangesBlockedQuit": undefined;
 }

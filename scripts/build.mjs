@@ -1,0 +1,151 @@
+// Builds the application into dist/. `isBuilt` tells at once whether that is needed.
+import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { dirname, join, relative } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const dist = join(root, "dist");
+const stamp = join(dist, ".built");
+
+/** The newest change below `folder`, which is enough to see that the built files are old. */
+async function newestChange(folder) {
+  let newest = 0;
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name);
+    newest = Math.max(newest, (await stat(path)).mtimeMs);
+  }
+  return newest;
+}
+
+export async function isBuilt() {
+  try {
+    const built = (await stat(stamp)).mtimeMs;
+    const files = ["package.json", "package-lock.json", "scripts/build.mjs"];
+    const changes = await Promise.all([
+      newestChange(join(root, "src")),
+      newestChange(join(root, "assets")),
+      ...files.map(async (file) => (await stat(join(root, file))).mtimeMs),
+    ]);
+    return Math.max(...changes) < built;
+  } catch {
+    return false;
+  }
+}
+
+export async function build() {
+  const { build: bundle } = await import("esbuild");
+  const started = new Date();
+  await rm(dist, { recursive: true, force: true });
+  await mkdir(join(dist, "pages"), { recursive: true });
+  const shared = { absWorkingDir: root, bundle: true, sourcemap: "linked", logLevel: "warning" };
+  const { version, homepage } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
+  const define = {
+    APPLICATION_VERSION: JSON.stringify(version),
+    APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
+  };
+  await Promise.all([
+    bundle({
+      ...shared,
+      define,
+      entryPoints: ["src/main.ts"],
+      outfile: "dist/main.js",
+      platform: "node",
+      format: "esm",
+      target: "node20",
+      // Bundled CommonJS packages ask for Node's own modules this way.
+      banner: {
+        js: 'import { createRequire } from "node:module"; const require = createRequire(import.meta.url);',
+      },
+    }),
+    bundle({
+      ...shared,
+      entryPoints: ["src/desktop/host/main.ts"],
+      outfile: "dist/host.js",
+      platform: "neutral",
+      format: "esm",
+      target: "firefox102",
+      external: ["gi://*", "system", "gettext", "cairo"],
+    }),
+    bundle({
+      ...shared,
+      sourcemap: false,
+      entryPoints: {
+        relay: "src/desktop/host/relay.ts",
+        "main-window-bridge": "src/bridge/page/main-window-bridge.ts",
+        "wizard-bridge": "src/bridge/page/wizard-bridge.ts",
+      },
+      outdir: "dist",
+      format: "iife",
+      target: "safari17",
+    }),
+    bundle({
+      ...shared,
+      define,
+      entryPoints: await pageEntries(),
+      outdir: "dist/pages",
+      format: "esm",
+      splitting: true,
+      chunkNames: "chunks/[name]-[hash]",
+      target: "safari17",
+    }),
+    copyPages(),
+  ]);
+  await writeFile(stamp, "");
+  return Date.now() - started;
+}
+
+async function pageEntries() {
+  const files = await readdir(join(root, "src/pages"));
+  return files.filter((file) => file.endsWith(".ts")).map((file) => `src/pages/${file}`);
+}
+
+async function copyPages() {
+  const pages = join(dist, "pages");
+  const packages = join(root, "node_modules");
+  for (const file of await readdir(join(root, "src/pages"))) {
+    if (file.endsWith(".html")) await cp(join(root, "src/pages", file), join(pages, file));
+  }
+  for (const folder of ["css", "assets"]) {
+    await cp(join(root, "src/pages", folder), join(pages, folder), { recursive: true });
+  }
+  await writeFile(join(pages, "css/components.css"), await componentRules());
+
+  const fonts = {
+    "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
+    "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500)-normal\.woff2$/,
+    "@fontsource/barlow": /^barlow-latin-((400|500|600|700)-normal|400-italic)\.woff2$/,
+    "@fontsource/barlow-condensed": /^barlow-condensed-latin-(500|600)-normal\.woff2$/,
+  };
+  await mkdir(join(pages, "assets/fonts"), { recursive: true });
+  for (const [name, pattern] of Object.entries(fonts)) {
+    const folder = join(packages, name, "files");
+    for (const file of (await readdir(folder)).filter((file) => pattern.test(file))) {
+      await cp(join(folder, file), join(pages, "assets/fonts", file));
+    }
+  }
+
+  const katex = join(packages, "katex/dist");
+  await cp(join(katex, "katex.min.css"), join(pages, "css/katex.css"));
+  await cp(join(katex, "fonts"), join(pages, "css/fonts"), {
+    recursive: true,
+    filter: (path) => !/\.(ttf|woff)$/.test(path),
+  });
+}
+
+/** The rules that stand beside the components, in one sheet. */
+async function componentRules() {
+  const sheets = [];
+  for (const feature of (await readdir(join(root, "src"))).sort()) {
+    const folder = join(root, "src", feature, "page");
+    const files = await readdir(folder, { recursive: true }).catch(() => []);
+    for (const file of files.filter((file) => file.endsWith(".css")).sort()) {
+      const path = join(folder, file);
+      sheets.push(`/* ${relative(root, path)} */\n${await readFile(path, "utf8")}`);
+    }
+  }
+  return sheets.join("\n");
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  console.log(`Gebaut in ${await build()} ms.`);
+}

@@ -1,0 +1,163 @@
+// The back end's composition root: start-up, registrations and quit, in order.
+import { mkdirSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { installIpcSenderGuard } from "./bridge/main/ipc-sender-guard";
+import { createRequestRegistry } from "./bridge/main/registry";
+import { receiveBytes } from "./bridge/main/window-bridge";
+import type { DesktopOptions } from "./desktop/desktop";
+import { acquireSingleInstance } from "./desktop/single-instance";
+import { startDesktop } from "./desktop/start-desktop";
+import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
+import { isAuthorizedDialogPath } from "./shell/main/authorized-folders";
+import { registerCoreIpc } from "./shell/main/core-ipc";
+import { buildMenu } from "./shell/main/menu";
+import { adoptCurrentProjectConfig } from "./shell/main/open-project";
+import { handleProjectReady } from "./shell/main/project";
+import { ABSENT_SERVICES, messageOf, revealExistingWindow, type Shell } from "./shell/main/shell";
+import { applySpellCheck } from "./shell/main/spell-check";
+import { openStartupProject } from "./shell/main/startup-project";
+import { installStdioGuard } from "./shell/main/stdio-guard";
+import { createTray, refreshTrayMenu } from "./shell/main/tray";
+import { openWizardForNewWiki } from "./shell/main/wizard-window";
+import { runExclusiveSyncMutation } from "./sync/main/sync-lock";
+import type { ProjectConfig } from "./wiki/common/records";
+import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
+import { serveAttachments } from "./wiki/main/attachment-address";
+import { registerFilesystemIpc } from "./wiki/main/filesystem-ipc";
+import { registerKnownProjectsIpc } from "./wiki/main/known-projects-ipc";
+import { chooseFirstFolder } from "./wizard/main/first-folder";
+
+declare const APPLICATION_VERSION: string;
+
+const SCRIPTS = dirname(fileURLToPath(import.meta.url));
+const APPLICATION = dirname(SCRIPTS);
+
+export async function startApplication({ packaged }: { packaged: boolean }): Promise<void> {
+  installStdioGuard();
+  const commandLine = process.argv.slice(2);
+  const dev = !packaged && commandLine.includes("--dev");
+  const userData = userDataFolder(dev);
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  setUserDataFolder(userData);
+
+  let shell: Shell | undefined;
+  const lock = await acquireSingleInstance(userData, () => {
+    if (!shell || revealExistingWindow(shell.mainWindow)) return;
+    revealExistingWindow(shell.desktop.windows()[0]);
+  });
+  if (!lock) return;
+
+  const desktop = await startDesktop({
+    hostScript: join(SCRIPTS, "host.js"),
+    pagesFolder: join(SCRIPTS, "pages"),
+    dataFolder: join(userData, "pages"),
+    automation: commandLine.includes("--automation"),
+    addresses: addresses(() => shell),
+  });
+  const registry = createRequestRegistry();
+  shell = {
+    desktop,
+    registry,
+    services: ABSENT_SERVICES,
+    paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
+    version: APPLICATION_VERSION,
+    packaged,
+    dev,
+    commandLine,
+    mainWindow: undefined,
+    wizardWindow: undefined,
+    tray: undefined,
+    menu: [],
+    appLocked: false,
+    isQuitting: false,
+    quitInProgress: false,
+    currentProject: { path: null, config: null },
+    pendingWizardInitialFolder: null,
+  };
+  desktop.onLost(() => process.exit(1));
+  installIpcSenderGuard(registry, () => [shell?.mainWindow, shell?.wizardWindow]);
+  followLanguage(shell);
+  buildMenu(shell);
+  await createTray(shell);
+  registerRequests(shell);
+  await openStartupProject(shell, () => void chooseFirstFolder(shell as Shell));
+}
+
+/** Each module registers on its own: one that fails never keeps the window from opening. */
+function registerRequests(shell: Shell): void {
+  const { registry } = shell;
+  const getCurrentProject = () => shell.currentProject;
+  const getMainWindow = () => shell.mainWindow;
+  const onProjectConfigLoaded = (path: string, config: ProjectConfig) =>
+    adoptCurrentProjectConfig(shell, path, config);
+  const onProjectReady = (path: string, config: ProjectConfig) =>
+    handleProjectReady(shell, path, config);
+
+  const registrations: Record<string, () => void> = {
+    registerCoreIpc: () => registerCoreIpc(shell),
+    registerFilesystemIpc: () =>
+      registerFilesystemIpc({
+        registry,
+        getCurrentProject,
+        getMainWindow,
+        onProjectConfigLoaded,
+        runExclusiveSyncMutation,
+      }),
+    registerKnownProjectsIpc: () =>
+      registerKnownProjectsIpc({
+        registry,
+        getCurrentProject,
+        readAppState,
+        writeAppState,
+        onProjectReady,
+        onCreateWikiInFolder: (folder: string) => openWizardForNewWiki(shell, folder),
+        isAuthorizedDialogPath: (folder: unknown) => isAuthorizedDialogPath(shell, folder),
+      }),
+  };
+  for (const [label, register] of Object.entries(registrations))
+    safeRegister(shell, label, register);
+}
+
+function safeRegister(shell: Shell, label: string, register: () => void): void {
+  try {
+    register();
+  } catch (error) {
+    console.error(`[Vrelka Wiki] Registrierung fehlgeschlagen: ${label}`, error);
+    shell.services.recordDiagnostic({
+      source: "main",
+      kind: "startup-registration-failed",
+      title: "Technische Komponente konnte nicht gestartet werden",
+      message: messageOf(error),
+      stack: error instanceof Error ? (error.stack ?? null) : null,
+      details: { component: label },
+    });
+  }
+}
+
+/** Menu, tray and spell checker speak the language of the application. */
+function followLanguage(shell: Shell): void {
+  setMainLanguage(String(readAppState().language ?? ""));
+  onMainLanguageChange(() => {
+    buildMenu(shell);
+    refreshTrayMenu(shell);
+    shell.tray?.setTooltip(tMain("tray.tooltip"));
+    applySpellCheck(shell);
+  });
+}
+
+function addresses(getShell: () => Shell | undefined): DesktopOptions["addresses"] {
+  return {
+    segments: {
+      "~bytes": receiveBytes,
+      attachments: serveAttachments(() => getShell()?.currentProject.path),
+    },
+    schemes: {},
+  };
+}
+
+function userDataFolder(dev: boolean): string {
+  if (dev) return join(homedir(), ".vrelka-wiki-dev-settings");
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "vrelka-wiki");
+}

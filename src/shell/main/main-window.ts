@@ -1,0 +1,136 @@
+// The one window in which the user works with the open wiki.
+
+import { MAIN_WINDOW_MEMBERS } from "../../bridge/common/main-window-members";
+import { channelsOf } from "../../bridge/common/member";
+import { connectWindow, sendEvent } from "../../bridge/main/window-bridge";
+import type { DesktopWindow } from "../../desktop/desktop";
+import { readAppState } from "../../wiki/main/app-state";
+import { syncLockStateFromProjectConfig } from "./app-lock";
+import { handleCloseRequest } from "./close-request";
+import { secureWindowNavigation } from "./navigation-security";
+import { liveWindow, revealExistingWindow, type Shell } from "./shell";
+import { applySpellCheck } from "./spell-check";
+import {
+  DEFAULT_SIZE,
+  getRestoredWindowBounds,
+  getWindowStartBehavior,
+  MINIMUM_SIZE,
+  rememberMainWindowState,
+} from "./window-bounds";
+
+const PAGE = "main-window.html";
+const STATE_SAVE_DELAY = 250;
+
+export function createMainWindow(shell: Shell): void {
+  // Before the page can show its lock screen, menu and tray must be locked already.
+  syncLockStateFromProjectConfig(shell);
+  const { desktop, services } = shell;
+  const behavior = getWindowStartBehavior();
+  const bounds = behavior === "restore" ? getRestoredWindowBounds(desktop.screens()) : undefined;
+  const light = shell.currentProject.config?.themeMode === "light";
+  const window = desktop.createWindow({
+    page: PAGE,
+    preload: `${shell.paths.scripts}/main-window-bridge.js`,
+    title: "Vrelka-Wiki",
+    bounds: bounds ?? DEFAULT_SIZE,
+    minimumSize: MINIMUM_SIZE,
+    background: light ? "#f5f4f2" : "#0a0d12",
+    icon: `${shell.paths.icons}/512x512.png`,
+    resizable: true,
+    spellCheck: true,
+    developerTools: shell.dev,
+  });
+  shell.mainWindow = window;
+  services.attachWindowDiagnostics(window, "main");
+  connectWindow(window, shell.registry, channelsOf(MAIN_WINDOW_MEMBERS));
+  secureWindowNavigation(desktop, window, PAGE);
+
+  const hidden = shouldStartHidden(shell);
+  window.on("ready", () => {
+    if (behavior === "maximized") window.maximize();
+    else if (behavior === "centered") window.center();
+    else if (readAppState().mainWindowMaximized === true) window.maximize();
+    if (hidden) {
+      window.hide();
+    } else {
+      window.show();
+      window.focus();
+    }
+  });
+  sendFirstUpdateStatus(shell, window);
+  reportLoading(shell, window);
+  window.on("developer-tools-opened", () => {
+    if (shell.appLocked) window.setDeveloperTools(false);
+  });
+  if (shell.dev) window.setDeveloperTools(true);
+  applySpellCheck(shell);
+  followClosing(shell, window);
+  followState(shell, window);
+}
+
+/** Whether the command line asks for a start in the tray, and whether there is one. */
+function shouldStartHidden(shell: Shell): boolean {
+  const { commandLine, services, tray } = shell;
+  const wanted =
+    commandLine.includes("--hidden") ||
+    commandLine.includes("--minimized") ||
+    (commandLine.includes("--autostart") && services.startMinimized());
+  if (wanted && !(tray && !tray.destroyed)) {
+    console.warn(
+      "[Vrelka Wiki] Verstecktes Starten angefordert, aber kein nutzbares Tray-Symbol vorhanden — das Fenster wird sichtbar geöffnet, damit die App nicht unsichtbar und unerreichbar weiterläuft.",
+    );
+    return false;
+  }
+  return wanted;
+}
+
+export function sendFirstUpdateStatus(shell: Shell, window: DesktopWindow): void {
+  const stop = window.on("loaded", () => {
+    stop();
+    shell.services.sendUpdateStatus(window);
+  });
+}
+
+function reportLoading(shell: Shell, window: DesktopWindow): void {
+  window.on("load-failed", ({ code, description, url }) => {
+    console.error(`[Vrelka Wiki] Ladefehler (${code}) ${description} — ${url}`);
+  });
+  if (shell.dev) {
+    window.on("console", (message, source, line) => {
+      console.log(`[Renderer] ${message} (${source}:${line})`);
+    });
+  }
+}
+
+function followClosing(shell: Shell, window: DesktopWindow): void {
+  window.on("close-request", (request) => {
+    if (shell.isQuitting) return;
+    request.prevent();
+    handleCloseRequest(shell);
+  });
+  window.on("unload-refused", () => {
+    if (!shell.isQuitting) return;
+    revealExistingWindow(window);
+    sendEvent(window, "window:unsavedChangesBlockedQuit");
+  });
+}
+
+function followState(shell: Shell, window: DesktopWindow): void {
+  let pendingSave: NodeJS.Timeout | undefined;
+  let wasMaximized = window.state.maximized;
+  const saveSoon = () => {
+    clearTimeout(pendingSave);
+    pendingSave = setTimeout(() => rememberMainWindowState(shell), STATE_SAVE_DELAY);
+  };
+  window.on("bounds", saveSoon);
+  window.on("state", ({ maximized }) => {
+    if (maximized === wasMaximized) return;
+    wasMaximized = maximized;
+    sendEvent(window, "window:maximizedChanged", maximized);
+    saveSoon();
+  });
+  window.on("closed", () => {
+    clearTimeout(pendingSave);
+    if (liveWindow(shell.mainWindow) === undefined) shell.mainWindow = undefined;
+  });
+}

@@ -1,0 +1,45 @@
+// Opens a wiki, at start or in place of the one that is open.
+import { resolve } from "node:path";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { cloneProjectConfig } from "../../wiki/main/project";
+import { syncLockStateFromProjectConfig } from "./app-lock";
+import { createMainWindow } from "./main-window";
+import { rememberOpenedProject } from "./open-project";
+import { liveWindow, type Shell } from "./shell";
+import { applySpellCheck } from "./spell-check";
+
+/** Callers have written `lastProjectPath` before; unsaved text of the old wiki is secured by its page. */
+export function handleProjectReady(shell: Shell, projectPath: string, config: ProjectConfig): void {
+  console.log(`[Vrelka Wiki] Projekt bereit: ${projectPath}`);
+  const previous = shell.currentProject.path;
+  if (previous && resolve(previous) !== resolve(projectPath)) leaveOldWiki(shell);
+
+  shell.currentProject = { path: projectPath, config: cloneProjectConfig(config) };
+  rememberOpenedProject(projectPath, config);
+  syncLockStateFromProjectConfig(shell);
+
+  const window = liveWindow(shell.mainWindow);
+  if (window) {
+    // Forced: otherwise the old wiki's page would stay and write into the new one.
+    window.reload({ force: true });
+    window.focus();
+    applySpellCheck(shell);
+  } else {
+    createMainWindow(shell);
+  }
+  // Only now, since closing the wizard without a main window ends the application.
+  liveWindow(shell.wizardWindow)?.destroy();
+}
+
+function leaveOldWiki(shell: Shell): void {
+  for (const leave of [
+    shell.services.cancelPendingPluginWork,
+    shell.services.resetSyncRuntimeStatus,
+  ]) {
+    try {
+      leave();
+    } catch {
+      // The switch goes on: nothing of the old wiki may hold up the new one.
+    }
+  }
+}

@@ -1,0 +1,94 @@
+// What the shell's modules share for the life of the process, and what they call in the features.
+import type { RequestRegistry } from "../../bridge/main/registry";
+import type { Desktop, DesktopWindow, MenuItem, Tray } from "../../desktop/desktop";
+import type { OpenProject } from "../../wiki/common/records";
+
+export interface Shell {
+  readonly desktop: Desktop;
+  readonly registry: RequestRegistry;
+  readonly services: ShellServices;
+  readonly paths: ShellPaths;
+  readonly version: string;
+  readonly packaged: boolean;
+  /** A developer run: developer tools, and a profile folder of its own. */
+  readonly dev: boolean;
+  readonly commandLine: readonly string[];
+  mainWindow: DesktopWindow | undefined;
+  wizardWindow: DesktopWindow | undefined;
+  tray: Tray | undefined;
+  menu: MenuItem[];
+  /** The authoritative lock; changed only by `setMainProcessLockState`. */
+  appLocked: boolean;
+  /** A real quit is under way: the main window then closes instead of asking. */
+  isQuitting: boolean;
+  quitInProgress: boolean;
+  /** Replaced as a whole on every change, so that path and configuration always match. */
+  currentProject: Readonly<OpenProject>;
+  pendingWizardInitialFolder: string | null;
+}
+
+export interface ShellPaths {
+  userData: string;
+  icons: string;
+  /** Folder of the built scripts that run in pages before their own. */
+  scripts: string;
+}
+
+export interface DiagnosticPayload {
+  source: string;
+  kind: string;
+  title: string;
+  message: string;
+  stack: string | null;
+  details: Record<string, unknown>;
+}
+
+/** The composition root fills it; a feature that is not there leaves the default. */
+export interface ShellServices {
+  recordDiagnostic(payload: DiagnosticPayload): void;
+  attachWindowDiagnostics(window: DesktopWindow, kind: "main" | "wizard"): void;
+  /** Sends the current update status to one window. */
+  sendUpdateStatus(window: DesktopWindow): void;
+  startMinimized(): boolean;
+  runBackup(options: { force: boolean }): Promise<unknown>;
+  isBackupInProgress(): boolean;
+  finishBackupBeforeQuit(): Promise<unknown>;
+  exportProjectZip(): Promise<{ saved: boolean; filePath?: string }>;
+  isSyncInProgress(): boolean;
+  resetSyncRuntimeStatus(): void;
+  cancelPendingPluginWork(): void;
+  closeClipReceiver(): void;
+}
+
+export const ABSENT_SERVICES: ShellServices = {
+  recordDiagnostic: () => {},
+  attachWindowDiagnostics: () => {},
+  sendUpdateStatus: () => {},
+  startMinimized: () => false,
+  runBackup: async () => undefined,
+  isBackupInProgress: () => false,
+  finishBackupBeforeQuit: async () => undefined,
+  exportProjectZip: async () => ({ saved: false }),
+  isSyncInProgress: () => false,
+  resetSyncRuntimeStatus: () => {},
+  cancelPendingPluginWork: () => {},
+  closeClipReceiver: () => {},
+};
+
+export function liveWindow(window: DesktopWindow | undefined): DesktopWindow | undefined {
+  return window && !window.destroyed ? window : undefined;
+}
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Brings a window back from wherever it is. Answers false when there is none. */
+export function revealExistingWindow(window: DesktopWindow | undefined): boolean {
+  const existing = liveWindow(window);
+  if (!existing) return false;
+  if (existing.state.minimized) existing.restore();
+  if (!existing.state.visible) existing.show();
+  existing.focus();
+  return true;
+}

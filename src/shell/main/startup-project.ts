@@ -1,0 +1,87 @@
+// Chooses the wiki to open at start, and offers another known one when the last is missing.
+import { existsSync } from "node:fs";
+import { resolve } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import {
+  inspectKnownProject,
+  invalidProjectMessage,
+  missingProjectMessage,
+  normalizeKnownProjects,
+} from "../../wiki/main/known-projects";
+import { cloneProjectConfig, isValidProject, requireProjectConfig } from "../../wiki/main/project";
+import { createMainWindow } from "./main-window";
+import { rememberOpenedProject } from "./open-project";
+import { handleProjectReady } from "./project";
+import { messageOf, type Shell } from "./shell";
+
+interface Fallback {
+  path: string;
+  name: string;
+  config: ProjectConfig;
+}
+
+export async function openStartupProject(shell: Shell, openWizard: () => void): Promise<void> {
+  const stored = readAppState().lastProjectPath;
+  const path = typeof stored === "string" ? stored : "";
+  if (isValidProject(path)) {
+    console.log(`[Vrelka Wiki] Bekanntes Projekt gefunden: ${path}`);
+    const config = requireProjectConfig(path);
+    shell.currentProject = { path, config: cloneProjectConfig(config) };
+    rememberOpenedProject(path, config);
+    createMainWindow(shell);
+    return;
+  }
+  const fallback = await askForStartupFallbackProject(shell, path);
+  if (fallback) {
+    writeAppState({ lastProjectPath: fallback.path });
+    handleProjectReady(shell, fallback.path, fallback.config);
+    return;
+  }
+  console.log("[Vrelka Wiki] Kein Projekt bekannt — starte Setup-Wizard.");
+  openWizard();
+}
+
+/** Nothing is deleted or changed by asking: the missing wiki stays known. */
+async function askForStartupFallbackProject(
+  shell: Shell,
+  lastPath: string,
+): Promise<Fallback | undefined> {
+  if (lastPath === "") return undefined;
+  const fallback = findFallback(lastPath);
+  const openWizard = tMain("dialog.openWizard");
+  const buttons = fallback
+    ? [tMain("dialog.openFallback", { name: fallback.name }), openWizard]
+    : [openWizard];
+  const reason = existsSync(lastPath) ? invalidProjectMessage : missingProjectMessage;
+  try {
+    const answer = await shell.desktop.showMessage({
+      kind: "warning",
+      title: tMain("dialog.wikiMissingTitle"),
+      message: tMain("dialog.wikiMissingMessage"),
+      detail: `${reason(lastPath)}\n\n${tMain("dialog.wikiMissingNothingChanged")}`,
+      buttons,
+      defaultId: 0,
+      cancelId: buttons.length - 1,
+    });
+    return answer === 0 ? fallback : undefined;
+  } catch (error) {
+    console.error(
+      "[Vrelka Wiki] Hinweis zum fehlenden Wiki konnte nicht angezeigt werden:",
+      messageOf(error),
+    );
+    return undefined;
+  }
+}
+
+function findFallback(lastPath: string): Fallback | undefined {
+  for (const { path, name } of normalizeKnownProjects(readAppState().knownProjects)) {
+    if (path === resolve(lastPath)) continue;
+    const { status, config } = inspectKnownProject(path);
+    if (status !== "ok" || !config) continue;
+    const configured = typeof config.wikiName === "string" && config.wikiName.trim();
+    return { path, name: configured || name, config };
+  }
+  return undefined;
+}
