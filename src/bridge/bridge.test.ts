@@ -1,0 +1,160 @@
+// The whole road between a page's bridge object and the back end's handlers, without a window.
+import { beforeEach, expect, test, vi } from "vitest";
+import type { DesktopWindow } from "../desktop/desktop";
+import type { SearchDocument, TreeNode } from "../wiki/common/records";
+import { MAIN_WINDOW_MEMBERS } from "./common/main-window-members";
+import { channelsOf } from "./common/member";
+import { WIZARD_MEMBERS } from "./common/wizard-members";
+import { installIpcSenderGuard } from "./main/ipc-sender-guard";
+import { createRequestRegistry, type RequestRegistry } from "./main/registry";
+import { connectWindow, receiveBytes, sendEvent } from "./main/window-bridge";
+import { createBridgeObject, listenForEvents } from "./page/bridge-object";
+import { cleanIpcError } from "./page/request-error";
+
+const page = vi.hoisted(() => ({
+  send: (_text: string): Promise<string> => Promise.reject(new Error("no back end")),
+  post: (_text: string): void => {},
+  sent: [] as string[],
+}));
+
+vi.mock("../desktop/page/transport", () => ({
+  sendMessage: (text: string) => {
+    page.sent.push(text);
+    return page.send(text);
+  },
+  onPosted: (listener: (text: string) => void) => {
+    page.post = listener;
+  },
+}));
+
+const api = createBridgeObject(MAIN_WINDOW_MEMBERS);
+let registry: RequestRegistry;
+let window: DesktopWindow;
+let mainFrame: boolean;
+
+beforeEach(() => {
+  page.sent = [];
+  mainFrame = true;
+  registry = createRequestRegistry();
+  window = fakeWindow((handler) => {
+    page.send = (text) => handler(text, { mainFrame });
+  });
+  installIpcSenderGuard(registry, () => [window]);
+  connectWindow(window, registry, channelsOf(MAIN_WINDOW_MEMBERS));
+  listenForEvents();
+  vi.stubGlobal("fetch", async (_url: string, { body }: { body: Uint8Array }) => {
+    const request = { scheme: "vrelka", host: "app", path: "", query: "", method: "POST" };
+    const response = await receiveBytes({ ...request, window, body });
+    return { text: async () => response.body };
+  });
+});
+
+function fakeWindow(connect: (handler: Parameters<DesktopWindow["onMessage"]>[0]) => void) {
+  return {
+    destroyed: false,
+    onMessage: connect,
+    post: (text: string) => page.post(text),
+  } as unknown as DesktopWindow;
+}
+
+test("hands over exactly the declared arguments, and values that JSON would lose", async () => {
+  const received: unknown[][] = [];
+  registry.handle("fs:setProjectSetting", (_event, ...args) => {
+    received.push(args);
+    return { saved: true, config: { wide: Number.NaN, absent: undefined, $: "kept" } };
+  });
+  const value = { list: [1, undefined, null], bytes: new Uint8Array([1, 2, 255]) };
+  const call = api.fs.setProjectSetting as (...args: unknown[]) => Promise<{ config: unknown }>;
+  const answer = await call("sidebarWidth", value, "too much");
+  expect(received).toEqual([["sidebarWidth", value]]);
+  expect(answer.config).toEqual({ wide: Number.NaN, $: "kept" });
+});
+
+test("refuses plugin frames, channels of other windows and changes to the object", async () => {
+  const handler = vi.fn(() => "1.0.0");
+  registry.handle("app:getVersion", handler);
+  mainFrame = false;
+  await expect(api.getVersion()).rejects.toThrow(
+    'IPC-Aufruf "app:getVersion" stammt nicht aus einem Fenster der App.',
+  );
+  expect(handler).not.toHaveBeenCalled();
+
+  mainFrame = true;
+  connectWindow(window, registry, channelsOf(WIZARD_MEMBERS));
+  await expect(api.getVersion()).rejects.toMatchObject({ channel: "app:getVersion" });
+  expect(handler).not.toHaveBeenCalled();
+  expect(() => Object.assign(api.fs, { readNote: null })).toThrow(TypeError);
+});
+
+test.each([
+  ["Error: ENOENT: no such file", "ENOENT: no such file", "ENOENT"],
+  ["TypeError: Error: kaputt\nzweite Zeile ", "kaputt\nzweite Zeile", undefined],
+  ["ENO: kurz", "ENO: kurz", undefined],
+  ["EACCESs", "EACCESs", undefined],
+  ["Error:  ", "Error:  ", undefined],
+  ["VRELKA_WIKI_NOTE_CONFLICT: geändert", "VRELKA_WIKI_NOTE_CONFLICT: geändert", undefined],
+])("cleans the failure %j", (text, message, code) => {
+  const error = cleanIpcError("fs:readNote", text);
+  expect([error.message, error.code, error.channel]).toEqual([message, code, "fs:readNote"]);
+});
+
+test("calls each subscription once, with the payload alone, until it ends", () => {
+  const listener = vi.fn();
+  const silent = vi.fn();
+  const end = api.pluginsApi.onChanged(listener);
+  api.pluginsApi.onChanged(listener);
+  api.designs.onPluginsChanged(silent);
+  sendEvent(window, "plugins:changed", { id: "a" } as never);
+  expect(listener.mock.calls).toEqual([[{ id: "a" }], [{ id: "a" }]]);
+  expect(silent.mock.calls).toEqual([[]]);
+  end();
+  end();
+  sendEvent(window, "plugins:changed", { id: "b" } as never);
+  expect(listener).toHaveBeenCalledTimes(3);
+});
+
+test("after the first time only changed notes travel, and the others stay the same objects", async () => {
+  let documents = Array.from({ length: 300 }, (_, index) => ({
+    relPath: `A/B/${index}.md`,
+    body: "x".repeat(2000),
+  })) as SearchDocument[];
+  registry.handle("fs:getSearchDocuments", () => documents);
+  const first = await api.fs.getSearchDocuments();
+  expect(first).toEqual(documents);
+  expect(page.sent.length).toBeGreaterThan(2);
+
+  page.sent = [];
+  const changed = { ...documents[7], body: "neu" } as SearchDocument;
+  documents = [documents[299], ...documents.slice(0, 7), changed, ...documents.slice(9)].map(
+    (document) => document as SearchDocument,
+  );
+  const second = await api.fs.getSearchDocuments();
+  expect(second).toEqual(documents);
+  expect(second[1]).toBe(first[0]);
+  expect(page.sent).toHaveLength(1);
+});
+
+test("a tree arrives as it was, also with folders named like object members", async () => {
+  const note = (relPath: string): TreeNode => ({
+    type: "note",
+    name: relPath.split("/").at(-1) ?? "",
+    relPath,
+    frontmatter: { title: relPath },
+  });
+  const tree: TreeNode[] = [
+    {
+      type: "folder",
+      name: "__proto__",
+      relPath: "__proto__",
+      icon: "🌱",
+      children: [
+        { type: "folder", name: "constructor", relPath: "__proto__/constructor", children: [] },
+        note("__proto__/a.md"),
+      ],
+    },
+    note("b.md"),
+  ];
+  registry.handle("fs:listTree", () => tree);
+  expect(await api.fs.listTree()).toEqual(tree);
+  expect(await api.fs.listTree()).toEqual(tree);
+});
