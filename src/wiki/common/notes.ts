@@ -1,0 +1,13 @@
+// What both processes must judge alike about a note.
+import type { FrontMatter } from "./records";
+
+/**
+ * Error codes do not reach a page: the message of a refused save begins with this text, and what
+ * follows is for the user.
+ */
+export const NOTE_CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
+
+/** Only a plain `true` counts: a text such as "no" in a foreign note must not hide it. */
+export function isArchived(frontmatter: FrontMatter): boolean {
+  return Object.hasOwn(frontmatter, "archived") && frontmatter.archived === true;
+}
