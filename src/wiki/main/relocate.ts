@@ -1,0 +1,81 @@
+// Moves a file or folder to a free place, also onto another file system.
+import { randomBytes } from "node:crypto";
+import {
+  closeSync,
+  cpSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { entryExists } from "./wiki-paths";
+
+/**
+ * Whatever interrupts it, `target` is absent or complete, and the source goes only after that. So an
+ * error with an entry at `target` means that the source could not be removed.
+ */
+export function renameOrMove(source: string, target: string): void {
+  try {
+    renameSync(source, target);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    copyWhole(source, target);
+    rmSync(source, { recursive: true });
+  }
+}
+
+/** Takes a move back. Something else that stands at the old place by now stays there. */
+export function moveBack(from: string, oldPath: string): void {
+  if (from === oldPath) return;
+  if (entryExists(oldPath)) {
+    throw Object.assign(new Error("Rollback-Ziel existiert bereits."), { code: "EEXIST" });
+  }
+  renameOrMove(from, oldPath);
+}
+
+function copyWhole(source: string, target: string): void {
+  // Every listing, backup and sync skips names of this form.
+  const suffix = `${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
+  const copy = join(dirname(target), `.move.tmp-${suffix}`);
+  try {
+    cpSync(source, copy, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });
+    flush(copy);
+    renameSync(copy, target);
+  } catch (error) {
+    try {
+      rmSync(copy, { recursive: true, force: true });
+    } catch {}
+    throw error;
+  }
+  flushFolder(dirname(target));
+}
+
+/** The source is deleted next, so the copy must have reached the disk. */
+function flush(path: string): void {
+  const status = lstatSync(path);
+  if (status.isDirectory()) {
+    for (const name of readdirSync(path)) flush(join(path, name));
+    flushFolder(path);
+  } else if (status.isFile()) {
+    flushEntry(path);
+  }
+}
+
+/** Not every file system can flush a folder. */
+function flushFolder(path: string): void {
+  try {
+    flushEntry(path);
+  } catch {}
+}
+
+function flushEntry(path: string): void {
+  const descriptor = openSync(path, "r");
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}

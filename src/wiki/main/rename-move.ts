@@ -1,0 +1,158 @@
+// Gives a note or category another name or another place. Nothing is ever overwritten, and the
+// front matter that names a note's place or title follows.
+import { readdirSync, statSync } from "node:fs";
+import { basename, dirname, extname, sep } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import type { FrontMatter } from "../common/records";
+import {
+  categoryFieldsIn,
+  updateMainCategoryNoteFields,
+  updateMovedCategoryNoteFields,
+} from "./category-fields";
+import { readNoteRaw, writeNoteRaw } from "./note-files";
+import { moveBack, renameOrMove } from "./relocate";
+import { updateTrashPathsOnMove } from "./trash";
+import {
+  classifyEntry,
+  type EntryKind,
+  getDepth,
+  isHidden,
+  NOTE_EXT,
+  resolveWikiEntrySafe,
+  sanitizeName,
+  toRelPath,
+  UNNAMED,
+  uniqueDirPath,
+  uniquePath,
+} from "./wiki-paths";
+
+export function renameEntry(
+  projectPath: string,
+  relPath: string,
+  newName: string,
+): { relPath: string } {
+  const kind = classifyEntry(projectPath, relPath);
+  const oldPath = resolveWikiEntrySafe(projectPath, relPath);
+  const name = sanitizeName(newName);
+  const newPath = uniquePath(dirname(oldPath), name, kind === "note" ? NOTE_EXT : "", oldPath);
+  renameOrMove(oldPath, newPath);
+
+  if (kind === "note") {
+    const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
+    updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
+  } else {
+    if (kind === "mainCategory") updateMainCategoryNoteFields(newPath);
+    else {
+      updateMovedCategoryNoteFields(newPath, basename(newPath), basename(dirname(newPath)));
+    }
+    updateTrashPathsOnMove(projectPath, relPath, toRelPath(projectPath, newPath));
+  }
+  return { relPath: toRelPath(projectPath, newPath) };
+}
+
+/** An empty target is the top level. */
+export function moveEntry(
+  projectPath: string,
+  relPath: string,
+  targetRelPath: string,
+): { relPath: string } {
+  return relocate(projectPath, relPath, targetRelPath, checkPlacement);
+}
+
+/** A note may return to any folder that held it, also to one that refuses new notes. */
+export function returnNote(
+  projectPath: string,
+  relPath: string,
+  folderRelPath: string,
+): { relPath: string } {
+  return relocate(projectPath, relPath, folderRelPath, () => {});
+}
+
+function relocate(
+  projectPath: string,
+  relPath: string,
+  targetRelPath: string,
+  check: (kind: EntryKind, path: string, targetDepth: number) => void,
+): { relPath: string } {
+  const kind = classifyEntry(projectPath, relPath);
+  const oldPath = resolveWikiEntrySafe(projectPath, relPath);
+  const target = resolveWikiEntrySafe(projectPath, targetRelPath, { allowRoot: true });
+  if (!statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
+    throw new Error("Zielordner existiert nicht.");
+  }
+  const targetFolder = toRelPath(projectPath, target);
+  check(kind, oldPath, getDepth(targetFolder));
+  if (dirname(oldPath) === target) return { relPath };
+  if (kind !== "note" && (target + sep).startsWith(oldPath + sep)) {
+    throw new Error("Eine Kategorie kann nicht in sich selbst verschoben werden.");
+  }
+
+  const name = basename(oldPath);
+  if (kind === "note") {
+    const extension = extname(name);
+    const newPath = uniquePath(target, basename(name, extension), extension);
+    renameOrMove(oldPath, newPath);
+    const fields: FrontMatter = { ...categoryFieldsIn(targetFolder) };
+    if (basename(newPath) !== name) fields.title = basename(newPath, extension);
+    updateOrMoveBack(newPath, oldPath, fields, "Verschieben");
+    return { relPath: toRelPath(projectPath, newPath) };
+  }
+  const newPath = uniqueDirPath(target, name);
+  renameOrMove(oldPath, newPath);
+  if (targetFolder === "") updateMainCategoryNoteFields(newPath);
+  else updateMovedCategoryNoteFields(newPath, basename(newPath), basename(target));
+  updateTrashPathsOnMove(projectPath, relPath, toRelPath(projectPath, newPath));
+  return { relPath: toRelPath(projectPath, newPath) };
+}
+
+function checkPlacement(kind: EntryKind, path: string, targetDepth: number): void {
+  if (kind === "note" && targetDepth !== 1 && targetDepth !== 2) {
+    throw new Error(tMain("err.fs.moveNoteTarget"));
+  }
+  if (kind === "subCategory" && targetDepth > 1) throw new Error(tMain("err.fs.moveSubTarget"));
+  if (kind === "mainCategory" && (targetDepth !== 1 || holdsVisibleFolder(path))) {
+    throw new Error(tMain("err.fs.moveMainTarget"));
+  }
+}
+
+function holdsVisibleFolder(folder: string): boolean {
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries.some((entry) => entry.isDirectory() && !isHidden(entry.name));
+}
+
+/** The title keeps characters that the file name cannot carry, and takes over its number suffix. */
+function titleAfterRename(typedName: string, safeName: string, newBaseName: string): string {
+  const typedTitle = typedName.replace(/\s+/g, " ").trim();
+  if (typedTitle === "" || safeName === UNNAMED) return newBaseName;
+  return typedTitle + newBaseName.slice(safeName.length);
+}
+
+/** Without its new front matter the note must not stay at its new place. */
+function updateOrMoveBack(
+  newPath: string,
+  oldPath: string,
+  fields: FrontMatter,
+  action: "Umbenennen" | "Verschieben",
+): void {
+  try {
+    const note = readNoteRaw(newPath);
+    if (note.invalidFrontmatter) return;
+    const modified = new Date().toISOString();
+    writeNoteRaw(newPath, { ...note.frontmatter, ...fields, modified }, note.body);
+  } catch (error) {
+    try {
+      moveBack(newPath, oldPath);
+    } catch (rollbackError) {
+      const message = `Fehler beim Aktualisieren der Notiz nach dem ${action} (${messageOf(error)}) und Rollback fehlgeschlagen (${messageOf(rollbackError)}).`;
+      throw Object.assign(new Error(message, { cause: error }), {
+        code: "ROLLBACK_FAILED",
+        rollbackError,
+      });
+    }
+    throw error;
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,260 @@
+// Deleting never destroys: entries go into one flat trash folder and back to where they came from.
+// The steps of every operation are ordered so that a crash between two of them leaves at most an
+// index entry without a file, which the next read drops.
+import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { basename, extname, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import type { FrontMatter } from "../common/records";
+import type { TrashListItem } from "../common/trash-records";
+import {
+  categoryFieldsIn,
+  updateMainCategoryNoteFields,
+  updateMovedCategoryNoteFields,
+} from "./category-fields";
+import { readNoteRaw, titleText, writeNoteRaw } from "./note-files";
+import { moveBack, renameOrMove } from "./relocate";
+import { createTrashError, trashMutationError } from "./trash-errors";
+import {
+  isSafeTrashName,
+  readTrashIndex,
+  TRASH_INDEX_FILE,
+  trashDirOf,
+  writeTrashIndex,
+} from "./trash-index";
+import {
+  classifyEntry,
+  entryExists,
+  isNoteName,
+  resolveWikiEntrySafe,
+  toRelPath,
+  uniqueDirPath,
+  uniquePath,
+} from "./wiki-paths";
+
+export function deleteEntry(projectPath: string, relPath: string): { trashRelPath: string } {
+  classifyEntry(projectPath, relPath);
+  return moveFileOrFolderToTrash(projectPath, resolveWikiEntrySafe(projectPath, relPath));
+}
+
+/** The caller has made sure that the path lies inside the wiki. */
+export function moveFileOrFolderToTrash(
+  projectPath: string,
+  fullPath: string,
+): { trashRelPath: string } {
+  const trashDir = trashDirOf(projectPath);
+  mkdirSync(trashDir, { recursive: true });
+  const index = readTrashIndex(trashDir);
+  const type = lstatSync(fullPath).isDirectory() ? "folder" : "note";
+  // Names in the index may hold no backslash, though files of this system may.
+  const trashPath = freePath(trashDir, basename(fullPath).replaceAll("\\", "_"), type);
+  const trashRelPath = basename(trashPath);
+  const originalRelPath = toRelPath(projectPath, fullPath);
+  const entry = { originalRelPath, type, deletedAt: new Date().toISOString() } as const;
+  try {
+    writeTrashIndex(trashDir, new Map(index).set(trashRelPath, entry));
+  } catch (error) {
+    throw trashMutationError(tMain("err.trash.actionTrashed"), error);
+  }
+  try {
+    renameOrMove(fullPath, trashPath);
+  } catch (error) {
+    // A complete copy may lie in the trash already, and without its origin it would lock the trash.
+    if (!entryExists(trashPath)) {
+      try {
+        writeTrashIndex(trashDir, index);
+      } catch {
+        // The surplus entry has no file, so the next read drops it.
+      }
+    }
+    throw error;
+  }
+  return { trashRelPath };
+}
+
+/** Newest first. */
+export function listTrash(projectPath: string): TrashListItem[] {
+  const trashDir = trashDirOf(projectPath);
+  return [...readTrashIndex(trashDir)]
+    .map(([trashRelPath, { type, originalRelPath, deletedAt }]) => {
+      const title = type === "note" ? titleInTrash(trashDir, trashRelPath) : trashRelPath;
+      return { trashRelPath, type, title, originalRelPath, deletedAt };
+    })
+    .sort((a, b) => (a.deletedAt < b.deletedAt ? 1 : -1));
+}
+
+export function restoreFromTrash(projectPath: string, trashRelPath: string): { relPath: string } {
+  assertSafeTrashName(trashRelPath);
+  const trashDir = trashDirOf(projectPath);
+  const index = readTrashIndex(trashDir);
+  const entry = index.get(trashRelPath);
+  if (!entry) {
+    throw createTrashError("TRASH_ENTRY_METADATA_MISSING", tMain("err.trash.metadataMissing"));
+  }
+  const trashPath = join(trashDir, trashRelPath);
+  if (!entryExists(trashPath)) {
+    const message =
+      "Der Papierkorbeintrag wurde nicht gefunden. Die Wiederherstellung wurde abgebrochen.";
+    throw createTrashError("TRASH_ENTRY_MISSING", message);
+  }
+
+  const names = entry.originalRelPath.split("/");
+  const name = names.pop() ?? trashRelPath;
+  const folder = resolveWikiEntrySafe(projectPath, names.join("/"), { allowRoot: true });
+  mkdirSync(folder, { recursive: true });
+  const target = freePath(folder, name, entry.type);
+  renameOrMove(trashPath, target);
+  index.delete(trashRelPath);
+  try {
+    writeTrashIndex(trashDir, index);
+  } catch (error) {
+    throw rollbackTrashMove(target, trashPath, error);
+  }
+
+  const relPath = toRelPath(projectPath, target);
+  if (entry.type === "note") updateRestoredNote(target, relPath, name);
+  else if (!relPath.includes("/")) updateMainCategoryNoteFields(target, logRestoredNote);
+  else {
+    const { category, mainCategory } = categoryFieldsIn(relPath);
+    updateMovedCategoryNoteFields(target, category, mainCategory);
+  }
+  return { relPath };
+}
+
+/** Names that are not in the trash are passed over. */
+export function deleteFromTrash(
+  projectPath: string,
+  trashRelPaths: string | string[],
+): { ok: true; deleted: number } {
+  const names = [trashRelPaths].flat();
+  const trashDir = trashDirOf(projectPath);
+  if (!existsSync(trashDir)) return { ok: true, deleted: 0 };
+  for (const name of names) assertSafeTrashName(name);
+  const index = readTrashIndex(trashDir);
+  let deleted = 0;
+  try {
+    for (const name of names) {
+      if (!index.has(name)) continue;
+      rmSync(join(trashDir, name), { recursive: true, force: true });
+      index.delete(name);
+      deleted += 1;
+    }
+  } finally {
+    if (deleted > 0) writeIndexAfterDeleting(trashDir, index);
+  }
+  return { ok: true, deleted };
+}
+
+/** The index goes last: entries without it would lock the trash. */
+export function emptyTrash(projectPath: string): { ok: true } {
+  const trashDir = trashDirOf(projectPath);
+  readTrashIndex(trashDir);
+  mkdirSync(trashDir, { recursive: true });
+  for (const name of readdirSync(trashDir)) {
+    if (name !== TRASH_INDEX_FILE) rmSync(join(trashDir, name), { recursive: true, force: true });
+  }
+  rmSync(join(trashDir, TRASH_INDEX_FILE), { force: true });
+  return { ok: true };
+}
+
+/** Entries trashed from inside a category return to where that category lies now. Never raises. */
+export function updateTrashPathsOnMove(
+  projectPath: string,
+  oldRelPath: string,
+  newRelPath: string,
+): void {
+  const oldPath = normalized(oldRelPath);
+  const newPath = normalized(newRelPath);
+  if (!oldPath || !newPath || oldPath === newPath) return;
+  try {
+    const trashDir = trashDirOf(projectPath);
+    const index = readTrashIndex(trashDir);
+    let changed = false;
+    for (const [name, entry] of index) {
+      const { originalRelPath } = entry;
+      if (!`${originalRelPath.replaceAll("\\", "/")}/`.startsWith(`${oldPath}/`)) continue;
+      const moved = newPath + originalRelPath.slice(oldPath.length);
+      index.set(name, { ...entry, originalRelPath: moved });
+      changed = true;
+    }
+    if (changed) writeTrashIndex(trashDir, index);
+  } catch {
+    // The entries then return to the old place, which is created anew.
+  }
+}
+
+function freePath(folder: string, name: string, type: "note" | "folder"): string {
+  if (type === "folder") return uniqueDirPath(folder, name);
+  const extension = extname(name);
+  return uniquePath(folder, basename(name, extension), extension);
+}
+
+function assertSafeTrashName(name: unknown): void {
+  if (!isSafeTrashName(name)) {
+    throw createTrashError("TRASH_ENTRY_INVALID", tMain("err.trash.entryInvalid"));
+  }
+}
+
+function rollbackTrashMove(target: string, trashPath: string, writeError: unknown): Error {
+  const action = tMain("err.trash.actionRestored");
+  try {
+    moveBack(target, trashPath);
+  } catch (rollbackError) {
+    return trashMutationError(action, writeError, rollbackError);
+  }
+  return trashMutationError(action, writeError);
+}
+
+function writeIndexAfterDeleting(trashDir: string, index: Parameters<typeof writeTrashIndex>[1]) {
+  try {
+    writeTrashIndex(trashDir, index);
+  } catch (error) {
+    // What is deleted stays deleted, so this message must not speak of a rollback.
+    throw createTrashError("TRASH_INDEX_WRITE_FAILED", tMain("err.trash.indexNotSaved"), error);
+  }
+}
+
+function titleInTrash(trashDir: string, trashRelPath: string): string {
+  if (!isNoteName(trashRelPath)) return trashRelPath;
+  try {
+    return titleText(readNoteRaw(join(trashDir, trashRelPath)).frontmatter.title, trashRelPath);
+  } catch {
+    return trashRelPath;
+  }
+}
+
+/** Only a note that named its category before gets the fields of its folder. */
+function updateRestoredNote(path: string, relPath: string, originalName: string): void {
+  if (!isNoteName(path)) return;
+  try {
+    const note = readNoteRaw(path);
+    if (note.invalidFrontmatter) return;
+    const changes: FrontMatter = {};
+    const fields = categoryFieldsIn(relPath.split("/").slice(0, -1).join("/"));
+    const { category, mainCategory } = note.frontmatter;
+    const isStale = (value: unknown, current: string) =>
+      typeof value === "string" && value !== current;
+    if (isStale(category, fields.category) || isStale(mainCategory, fields.mainCategory)) {
+      Object.assign(changes, fields);
+    }
+    if (basename(path) !== originalName) changes.title = basename(path, extname(path));
+    if (Object.keys(changes).length > 0) {
+      writeNoteRaw(path, { ...note.frontmatter, ...changes }, note.body);
+    }
+  } catch (error) {
+    console.warn(
+      `[Vrelka Wiki] Frontmatter nach der Wiederherstellung nicht aktualisiert (${relPath}):`,
+      error instanceof Error ? error.message : error,
+    );
+  }
+}
+
+function logRestoredNote(notePath: string, error: unknown): void {
+  console.warn(
+    `[Vrelka Wiki] Kategorie der wiederhergestellten Notiz ${basename(notePath)} konnte nicht angepasst werden:`,
+    error instanceof Error ? error.message : error,
+  );
+}
+
+function normalized(relPath: string): string {
+  return relPath.replaceAll("\\", "/").replace(/^\/+|\/+$/g, "");
+}
