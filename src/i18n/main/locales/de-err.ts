@@ -45,6 +45,8 @@ export default {
     actionTrashed: "in den Papierkorb verschoben",
     actionRestored: "wiederhergestellt",
     actionDeleted: "gelöscht",
+    indexNotSaved:
+      "Der Papierkorbindex konnte nicht gespeichert werden. Bereits gelöschte Einträge bleiben gelöscht.",
     entryInvalid: "Der ausgewählte Papierkorbeintrag ist ungültig.",
     metadataMissing:
       "Für den Papierkorbeintrag fehlen gültige Herkunftsinformationen. Die Wiederherstellung wurde abgebrochen.",

@@ -39,6 +39,8 @@ export default {
     actionTrashed: "moved to the trash",
     actionRestored: "restored",
     actionDeleted: "deleted",
+    indexNotSaved:
+      "The trash index could not be saved. Entries that were already deleted stay deleted.",
     entryInvalid: "The selected trash entry is invalid.",
     metadataMissing:
       "Valid origin information is missing for the trash entry. The restore was cancelled.",
