@@ -192,7 +192,7 @@ export default {
     installAgain: "Erneut installieren",
     unavailable: "Das Update-System ist derzeit nicht verfügbar.",
     titleInstall: "Update installieren und Vrelka-Wiki neu starten",
-    titleOpenRelease: "GitHub-Release öffnen",
+    titleOpenRelease: "Release-Seite öffnen",
   },
   diagToast: {
     region: "Diagnosebericht verfügbar",
@@ -534,7 +534,7 @@ export default {
     opDoneTitle: "Tag-Operation abgeschlossen",
     breadcrumb: "Tags / {tag}",
     noneYet:
-      'Noch keine Tags vergeben — trag welche im Tag-Feld einer Notiz ein (z. B. ", then linux, setup in straight double quotes, then ").',
+      'Noch keine Tags vergeben — trag welche im Tag-Feld einer Notiz ein (z. B. "linux, setup").',
     notesWith: 'Notizen mit "{tag}"',
     rename: "Umbenennen",
     merge: "Zusammenführen",
