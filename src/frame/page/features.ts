@@ -209,9 +209,11 @@ export interface SettingsFeatures {
 }
 
 export interface SystemFeatures {
-  /** Reads the update status once and paints it; starts no check. */
-  paintUpdateStatus(): Promise<void>;
+  /** Reads the back end's update status once and paints it; starts no check. */
+  checkForUpdateAndRender(): Promise<void>;
   requestUpdateCheck(): Promise<unknown>;
+  /** Shows, renews or removes the update toast for a status that the page has received. */
+  renderUpdateToastFromStatus(status: unknown): void;
   showPendingDiagnosticNotice(): Promise<void>;
   showBugReportModal(): Promise<void>;
 }
@@ -350,8 +352,9 @@ const connected: Features = {
     showSettingsWindow: nothingLater,
   },
   system: {
-    paintUpdateStatus: nothingLater,
+    checkForUpdateAndRender: nothingLater,
     requestUpdateCheck: async () => null,
+    renderUpdateToastFromStatus: nothing,
     showPendingDiagnosticNotice: nothingLater,
     showBugReportModal: nothingLater,
   },

@@ -1,0 +1,50 @@
+// What the focus does inside a dialog.
+
+const FOCUSABLE_SELECTOR = [
+  "button:enabled",
+  'input:enabled:not([type="hidden"])',
+  "select:enabled",
+  "textarea:enabled",
+  "a[href]",
+  "summary",
+  '[contenteditable="true"]',
+  "[tabindex]",
+]
+  .map((selector) => `${selector}:not([tabindex="-1"])`)
+  .join(", ");
+
+/** The elements that Tab reaches, in the order of the document. */
+export function focusableElements(dialog: HTMLElement): HTMLElement[] {
+  return [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
+    (element) =>
+      element.getAttribute("aria-hidden") !== "true" &&
+      element.getClientRects().length > 0 &&
+      !isPassedByRadioGroup(element),
+  );
+}
+
+/** Tab reaches only the chosen button of a radio group. */
+function isPassedByRadioGroup(element: HTMLElement): boolean {
+  if (!(element instanceof HTMLInputElement) || element.type !== "radio" || element.checked) {
+    return false;
+  }
+  const group = element
+    .closest("[data-dialog-surface]")
+    ?.querySelectorAll<HTMLInputElement>('input[type="radio"]:checked');
+  return [...(group ?? [])].some((radio) => radio.name === element.name);
+}
+
+export function focusedElement(): HTMLElement | null {
+  const focused = document.activeElement;
+  const isSomewhere = focused instanceof HTMLElement && focused !== document.body;
+  return isSomewhere && focused !== document.documentElement ? focused : null;
+}
+
+export function focusElement(element: HTMLElement): void {
+  element.focus({ preventScroll: true });
+}
+
+/** The key belongs to an input method. WebKit reports its last Enter after the composition's end. */
+export function isComposing(event: KeyboardEvent): boolean {
+  return event.isComposing || event.keyCode === 229;
+}

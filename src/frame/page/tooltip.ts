@@ -1,0 +1,86 @@
+// Shows the whole text of what the page had to cut off, for the pointer and for the keyboard.
+import { element } from "./element";
+
+const SHOW_DELAY_MS = 450;
+const GAP = 8;
+
+let tooltipEl: HTMLElement | null = null;
+let showTimer: ReturnType<typeof setTimeout> | undefined;
+/** The cut element that the tooltip waits or shows for. */
+let currentTarget: HTMLElement | null = null;
+
+/** Called once. Covers every element of the page, also those that are drawn later. */
+export function initEllipsisTooltips(): void {
+  document.addEventListener("pointerover", ({ target }) => showLater(target));
+  document.addEventListener("pointerout", ({ target, relatedTarget }) => {
+    if (isInCurrent(target) && !isInCurrent(relatedTarget)) hideTooltip();
+  });
+  document.addEventListener("focusin", ({ target }) => {
+    if (target instanceof Element && target.matches(":focus-visible")) showLater(target);
+  });
+  document.addEventListener("focusout", ({ target }) => {
+    if (isInCurrent(target)) hideTooltip();
+  });
+  // The key and the press go on: dialogs and controls need them.
+  document.addEventListener("keydown", ({ key }) => key === "Escape" && hideTooltip(), true);
+  document.addEventListener("pointerdown", hideTooltip, true);
+  window.addEventListener("scroll", hideTooltip, true);
+  window.addEventListener("resize", hideTooltip);
+}
+
+function isInCurrent(target: EventTarget | null): boolean {
+  return target instanceof Node && (currentTarget?.contains(target) ?? false);
+}
+
+function showLater(start: EventTarget | null): void {
+  const target = findTruncatedAncestor(start);
+  if (!target || target === currentTarget) return;
+  hideTooltip();
+  currentTarget = target;
+  showTimer = setTimeout(() => showTooltip(target), SHOW_DELAY_MS);
+}
+
+function hideTooltip(): void {
+  clearTimeout(showTimer);
+  currentTarget = null;
+  if (tooltipEl) tooltipEl.hidden = true;
+}
+
+function findTruncatedAncestor(start: EventTarget | null): HTMLElement | null {
+  let candidate = start instanceof Element ? start : null;
+  for (let level = 0; candidate && candidate !== document.body && level < 4; level += 1) {
+    if (candidate instanceof HTMLElement && isActuallyTruncated(candidate)) return candidate;
+    candidate = candidate.parentElement;
+  }
+  return null;
+}
+
+function isActuallyTruncated(candidate: HTMLElement): boolean {
+  if (candidate.scrollWidth <= candidate.clientWidth + 1) return false;
+  const { textOverflow, overflowX } = getComputedStyle(candidate);
+  return textOverflow === "ellipsis" && overflowX !== "visible";
+}
+
+function showTooltip(target: HTMLElement): void {
+  if (!target.isConnected) {
+    hideTooltip();
+    return;
+  }
+  const text = target.dataset.tooltipText ?? target.textContent?.trim();
+  if (!text) return;
+  tooltipEl ??= element("div", { class: "ellipsis-tooltip", role: "tooltip" });
+  if (!tooltipEl.isConnected) document.body.append(tooltipEl);
+  tooltipEl.textContent = text;
+  tooltipEl.hidden = false;
+  // Near the right edge the text would otherwise be measured in the little room that is left.
+  tooltipEl.style.left = "0";
+
+  const around = target.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = tooltipEl;
+  const below = around.bottom + GAP;
+  const fitsBelow = below + height <= window.innerHeight - GAP;
+  const top = fitsBelow ? below : around.top - height - GAP;
+  const left = Math.min(around.left, window.innerWidth - width - GAP);
+  tooltipEl.style.top = `${Math.max(top, 4)}px`;
+  tooltipEl.style.left = `${Math.max(left, 4)}px`;
+}
