@@ -1,4 +1,29 @@
-// The main window's composition root: connects the features with the frame and starts the page.
+// The main window's composition root: hands the features to the frame and starts the page.
+import { connectEditor } from "../editor/page/editor";
+import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { connectFeatures } from "../frame/page/features";
+import { readNote, saveNote, setProjectConfigPersistedHandler } from "../frame/page/filesystem";
+import { wireFixedLinks } from "../frame/page/fixed-links";
+import { applyPersistedProjectConfig } from "../frame/page/live-config";
+import { guardUnloading } from "../frame/page/quit-guard";
+import { refreshOnWindowFocus } from "../frame/page/refresh";
+import { listenForRouteChanges } from "../frame/page/router";
+import { init } from "../frame/page/start-up";
+import { wireTitleBar } from "../frame/page/title-bar";
+import { wireUpdateControls } from "../frame/page/update-toast";
+import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
 
+connectEditor({ readNote, saveNote });
 connectFeatures({});
+setProjectConfigPersistedHandler(applyPersistedProjectConfig);
+
+wireTitleBar();
+wireUpdateControls();
+wireFixedLinks();
+wireBreadcrumb();
+guardWikiLinkClicks();
+listenForRouteChanges();
+guardUnloading();
+refreshOnWindowFocus();
+
+void init();

@@ -1,0 +1,135 @@
+// Decides whether the current route may be left. It saves the open note, and asks before anything
+// unsaved is given up. What is given up stays in place until the route or the wiki really changes.
+
+import {
+  closeEditor,
+  getEditorGeneration,
+  getOpenNoteIdentity,
+  isDirty,
+  isSameOpenNoteIdentity,
+  saveUntilClean,
+} from "../../editor/page/editor";
+import { t } from "../../i18n/page/i18n";
+import { shownDraft, shownDraftId } from "./current-route";
+import { showConfirmDialog } from "./dialog";
+import { entryPathMutation } from "./entry-mutation";
+import { findNode } from "./filesystem";
+import { currentOnSaved, currentOnSaveError } from "./save-hooks";
+import { setIncomingNoteDraft, state } from "./state";
+
+interface LeaveOptions {
+  /** Whether the order that asked still belongs to what the page shows; false refuses. */
+  guard?: () => boolean;
+}
+
+const always = () => true;
+
+let activeLeaveCheck: Promise<boolean> | null = null;
+/** Set after the user agreed to lose work: whether that work is still exactly what is open. */
+let isGivenUp: (() => boolean) | null = null;
+
+/**
+ * For everything that leaves the page's work and can still be cancelled or fail afterwards: opening
+ * another wiki, creating a note. `leave` runs only when the route may be left, and answers whether
+ * it really was; if not, the work is where it was, and the next order to leave asks again.
+ */
+export async function leaveCurrentRoute(
+  leave: () => Promise<boolean>,
+  options: LeaveOptions = {},
+): Promise<boolean> {
+  if (!(await canLeaveCurrentRoute(options))) return false;
+  let left = false;
+  try {
+    left = await leave();
+  } finally {
+    if (!left) isGivenUp = null;
+  }
+  return left;
+}
+
+/** The check alone. Whoever calls it must leave at once or call `keepWork`. */
+export async function canLeaveCurrentRoute({
+  guard = always,
+}: LeaveOptions = {}): Promise<boolean> {
+  await entryPathMutation;
+  while (activeLeaveCheck) {
+    if (!(await activeLeaveCheck) || !guard()) return false;
+    if (!holdsUnsavedNote()) return true;
+  }
+  activeLeaveCheck = checkLeaving(guard);
+  try {
+    return await activeLeaveCheck;
+  } finally {
+    activeLeaveCheck = null;
+  }
+}
+
+/** The route was not left after all. */
+export function keepWork(): void {
+  isGivenUp = null;
+}
+
+/** The route is being left: closes what the next view would not replace by itself. */
+export function releaseWork(): void {
+  const leavesDraft = shownDraft() !== null;
+  if (leavesDraft || isGivenUp?.()) closeEditor();
+  if (leavesDraft) setIncomingNoteDraft(null);
+  isGivenUp = null;
+}
+
+/** Whether something would be lost if the page were unloaded now. */
+export function holdsUnsavedWork(): boolean {
+  return (isDirty() || shownDraft()?.hasUnsavedChanges === true) && !isGivenUp?.();
+}
+
+function holdsUnsavedNote(): boolean {
+  return getOpenNoteIdentity() !== null && isDirty() && !isGivenUp?.();
+}
+
+async function checkLeaving(guard: () => boolean): Promise<boolean> {
+  if (!guard()) return false;
+  if (shownDraftId() !== null) return mayLeaveDraft();
+  if (!holdsUnsavedNote()) return true;
+  if (await saveUntilClean(currentOnSaved, currentOnSaveError)) return true;
+  return guard() && resolveUnsavableOpenNote(guard);
+}
+
+async function mayLeaveDraft(): Promise<boolean> {
+  const draft = shownDraft();
+  if (!draft?.hasUnsavedChanges || isGivenUp?.()) return true;
+  const generation = getEditorGeneration();
+  const isSameDraft = () => shownDraft() === draft && getEditorGeneration() === generation;
+  const discard = await showConfirmDialog({
+    title: t("app.ed.leaveDraftTitle"),
+    message: t("app.ed.discardDraft"),
+    confirmLabel: t("app.ed.leaveDraftDiscard"),
+    cancelLabel: t("app.ed.leaveDraftStay"),
+    danger: true,
+  });
+  if (!discard || !isSameDraft()) return false;
+  isGivenUp = isSameDraft;
+  return true;
+}
+
+async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> {
+  const identity = getOpenNoteIdentity();
+  if (!identity || !isDirty()) return true;
+  const isSameNote = () => isSameOpenNoteIdentity(getOpenNoteIdentity(), identity);
+  const discard = await showConfirmDialog({
+    title: t("app.ed.saveFailedTitle"),
+    message: t("app.ed.saveFailedBody", { title: noteTitle(identity.relPath) }),
+    confirmLabel: t("app.ed.discardChanges"),
+    cancelLabel: t("app.ed.stayHere"),
+    danger: true,
+  });
+  // The user decided about exactly this text: a rebuilt editor or newer changes were never asked for.
+  if (!discard || !isSameNote() || !guard()) return false;
+  isGivenUp = isSameNote;
+  return true;
+}
+
+function noteTitle(relPath: string): string {
+  const node = findNode(state.tree, relPath);
+  const title = node?.type === "note" ? node.frontmatter.title : null;
+  return title ? String(title) : (relPath.split("/").at(-1) ?? relPath).replace(/\.md$/, "");
+}

@@ -1,0 +1,135 @@
+// Reloads what depends on the wiki's files after they have changed, here or in another program.
+
+import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
+import type { NoteNode } from "../../wiki/common/records";
+import { setTree } from "./app-state";
+import { currentSlug, shownDraft, shownNoteRelPath } from "./current-route";
+import { features } from "./features";
+import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
+import { activeUiDesign, render } from "./render";
+import { currentOnSaved, currentOnSaveError } from "./save-hooks";
+import { els, setCollapsedGroups, state } from "./state";
+import { initialCollapsedGroups } from "./tree-groups";
+
+const SEARCH_INDEX_DELAY = 250;
+const KNOWLEDGE_CARE_DELAY = 300;
+const FOCUS_REFRESH_INTERVAL = 3000;
+
+let isInitialLoad = true;
+let searchIndexRefreshTimer: ReturnType<typeof setTimeout> | undefined;
+let knowledgeCareCountTimer: ReturnType<typeof setTimeout> | undefined;
+let lastFocusRefreshAt = Number.NEGATIVE_INFINITY;
+let focusRefreshInFlight = false;
+
+/** Completes when the view is drawn; the search index and the counts follow by themselves. */
+export async function refreshAll(): Promise<void> {
+  bumpSearchDocumentsRevision();
+  setTree(await getTree());
+  if (isInitialLoad) {
+    const config = state.project.config;
+    setCollapsedGroups(
+      initialCollapsedGroups(
+        state.tree,
+        config?.categoryStartupBehavior,
+        config?.savedCollapsedGroups,
+      ),
+    );
+    isInitialLoad = false;
+  }
+  features.navigation.renderNavTree({ skipIfUnchanged: true });
+  await renderCurrentRouteAfterDataChange();
+  if (!currentRouteLoadsIncomingList()) void refreshIncomingSidebarCount();
+  void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
+  features.search.refreshSearchDropdownForCurrentQuery();
+  void updateTrashBadge();
+}
+
+/** Draws the current route again, but never over text that is not on disk yet. */
+export async function renderCurrentRouteAfterDataChange(): Promise<void> {
+  const openRelPath = getOpenRelPath();
+  if (openRelPath !== null && openRelPath === shownNoteRelPath() && isDirty()) {
+    const saved = await saveUntilClean(currentOnSaved, currentOnSaveError);
+    if (!saved || isDirty()) return;
+  }
+  if (shownDraft()?.hasUnsavedChanges) return;
+  await render();
+}
+
+/** After a note's text or tags were saved; saves in quick succession cause one rebuild. */
+export function scheduleSearchIndexRefresh(): void {
+  clearTimeout(searchIndexRefreshTimer);
+  searchIndexRefreshTimer = setTimeout(() => {
+    bumpSearchDocumentsRevision();
+    void refreshSearchIndex(
+      "[Vrelka Wiki] Such-Index konnte nach dem Speichern nicht aktualisiert werden",
+    );
+  }, SEARCH_INDEX_DELAY);
+}
+
+export function scheduleKnowledgeCareSidebarCount(notes: NoteNode[]): void {
+  clearTimeout(knowledgeCareCountTimer);
+  knowledgeCareCountTimer = setTimeout(
+    () => void features.navigation.updateKnowledgeCareSidebarCount(notes),
+    KNOWLEDGE_CARE_DELAY,
+  );
+}
+
+export async function updateTrashBadge(): Promise<void> {
+  try {
+    const { length } = await getTrash();
+    els.trashCount.textContent = String(length);
+    els.trashCount.hidden = length === 0;
+  } catch (error) {
+    console.error("[Vrelka Wiki] Papierkorb-Anzahl konnte nicht ermittelt werden:", error);
+  }
+}
+
+export async function refreshIncomingSidebarCount(): Promise<void> {
+  try {
+    await features.navigation.loadIncomingWithSidebarCount();
+  } catch (error) {
+    console.error("[Vrelka Wiki] Eingang-Anzahl konnte nicht ermittelt werden:", error);
+  }
+}
+
+/** These views load the list themselves and set the count in passing. */
+export function currentRouteLoadsIncomingList(): boolean {
+  const slug = currentSlug();
+  return slug === "incoming" || (slug === "home" && activeUiDesign() === "design2");
+}
+
+/** Other programs may have changed the files while the window was in the background. */
+export function refreshOnWindowFocus(): void {
+  window.addEventListener("focus", async () => {
+    const mustWait =
+      !state.project.path ||
+      document.hidden ||
+      isDirty() ||
+      focusRefreshInFlight ||
+      document.body.classList.contains("app-locked");
+    const now = performance.now();
+    if (mustWait || now - lastFocusRefreshAt < FOCUS_REFRESH_INTERVAL) return;
+    lastFocusRefreshAt = now;
+    focusRefreshInFlight = true;
+    try {
+      await refreshAll();
+    } catch (error) {
+      console.warn(
+        "[Vrelka Wiki] Fokus-Aktualisierung fehlgeschlagen:",
+        error instanceof Error ? error.message : error,
+      );
+    } finally {
+      focusRefreshInFlight = false;
+    }
+  });
+}
+
+async function refreshSearchIndex(failure: string): Promise<void> {
+  try {
+    const { applied } = await features.search.rebuildIndex();
+    if (!applied) return;
+  } catch (error) {
+    console.error(failure, error);
+  }
+  features.search.refreshSearchDropdownForCurrentQuery();
+}
