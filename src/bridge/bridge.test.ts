@@ -61,7 +61,7 @@ test("hands over exactly the declared arguments, and values that JSON would lose
   const received: unknown[][] = [];
   registry.handle("fs:setProjectSetting", (_event, ...args) => {
     received.push(args);
-    return { saved: true, config: { wide: Number.NaN, absent: undefined, $: "kept" } };
+    return { saved: true as const, config: { wide: Number.NaN, absent: undefined, $: "kept" } };
   });
   const value = { list: [1, undefined, null], bytes: new Uint8Array([1, 2, 255]) };
   const call = api.fs.setProjectSetting as (...args: unknown[]) => Promise<{ config: unknown }>;

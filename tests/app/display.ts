@@ -1,0 +1,44 @@
+// One virtual display and session bus for all tests of the running application.
+import { type ChildProcess, spawn } from "node:child_process";
+
+const SCREEN = "1920x1080x24";
+
+export default async function setup(): Promise<() => void> {
+  const processes: ChildProcess[] = [];
+  const display = await startDisplay(processes);
+  process.env.DISPLAY = display;
+  delete process.env.WAYLAND_DISPLAY;
+  process.env.DBUS_SESSION_BUS_ADDRESS = await startBus(processes);
+  return () => {
+    for (const child of processes.reverse()) child.kill();
+  };
+}
+
+function startDisplay(processes: ChildProcess[]): Promise<string> {
+  const xvfb = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", SCREEN, "-nolisten", "tcp"], {
+    stdio: ["ignore", "ignore", "inherit", "pipe"],
+  });
+  processes.push(xvfb);
+  return firstLine(xvfb.stdio[3] as NodeJS.ReadableStream, xvfb).then((line) => `:${line}`);
+}
+
+function startBus(processes: ChildProcess[]): Promise<string> {
+  const bus = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  processes.push(bus);
+  return firstLine(bus.stdout as NodeJS.ReadableStream, bus);
+}
+
+function firstLine(stream: NodeJS.ReadableStream, child: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    child.once("error", reject);
+    child.once("exit", (code) => reject(new Error(`${child.spawnfile} ended with ${code}.`)));
+    let text = "";
+    stream.on("data", (chunk) => {
+      text += chunk;
+      const end = text.indexOf("\n");
+      if (end >= 0) resolve(text.slice(0, end).trim());
+    });
+  });
+}

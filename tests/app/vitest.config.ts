@@ -1,0 +1,13 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    include: ["tests/app/**/*.test.ts"],
+    globalSetup: "tests/app/display.ts",
+    // Each test starts an application of its own; more at once would only slow each other down.
+    fileParallelism: true,
+    maxWorkers: 4,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+  },
+});
