@@ -78,9 +78,6 @@ export interface DesktopWindow {
   setFullScreen(on: boolean): void;
   center(): void;
   setContentSize(width: number, height: number): void;
-  /** Starts moving the window with the pointer that is pressed now. */
-  beginMove(): void;
-  beginResize(edge: ResizeEdge): void;
   /** The road of the close button: "close-request", then the page's unload guard, then "closed". */
   close(): void;
   /** Closes at once; neither listeners nor the page can refuse. */
@@ -110,6 +107,7 @@ export interface WindowState {
   minimized: boolean;
   maximized: boolean;
   fullScreen: boolean;
+  developerTools: boolean;
 }
 
 export interface WindowEvents {
@@ -145,8 +143,6 @@ export interface LoadFailure {
 export interface MessageSender {
   mainFrame: boolean;
 }
-
-export type ResizeEdge = "n" | "ne" | "e" | "se" | "s" | "sw" | "w" | "nw";
 
 export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
 

@@ -1,0 +1,63 @@
+// What no page may do by itself: leave its document, open windows, use devices or download.
+import WebKit from "gi://WebKit2?version=4.1";
+import type { WindowEvents } from "../desktop";
+
+type Navigate = WindowEvents["navigate"];
+
+/** Frames may show documents of `frameSchemes`; the page's content policy decides which. */
+export function restrictPage(
+  view: WebKit.WebView,
+  documentUrl: string,
+  frameSchemes: string[],
+  onNavigate: Navigate,
+): void {
+  view.connect("decide-policy", (_view, decision, type) => {
+    if (decision instanceof WebKit.ResponsePolicyDecision) {
+      const url = decision.get_request().get_uri();
+      const foreign =
+        decision.is_main_frame_main_resource() && withoutFragment(url) !== documentUrl;
+      if (foreign) onNavigate({ url, newWindow: false });
+      if (foreign || !decision.is_mime_type_supported()) decision.ignore();
+      else decision.use();
+      return true;
+    }
+    const url = (decision as WebKit.NavigationPolicyDecision)
+      .get_navigation_action()
+      .get_request()
+      .get_uri();
+    const newWindow = type === WebKit.PolicyDecisionType.NEW_WINDOW_ACTION;
+    // Which frame asks is not known here; that of a frame's document is tested with its response.
+    const allowed =
+      withoutFragment(url) === documentUrl ||
+      url === "about:srcdoc" ||
+      frameSchemes.includes(url.slice(0, url.indexOf(":")));
+    if (allowed && !newWindow) {
+      decision.use();
+    } else {
+      decision.ignore();
+      onNavigate({ url, newWindow });
+    }
+    return true;
+  });
+  view.connect("create", () => null);
+  view.connect("permission-request", (_view, request) => {
+    request.deny();
+    return true;
+  });
+  view.connect("query-permission-state", (_view, query) => {
+    query.finish(WebKit.PermissionState.DENIED);
+    return true;
+  });
+  // Pages draw their own menus.
+  view.connect("context-menu", () => true);
+  view.connect("script-dialog", (_view, dialog) => {
+    if (dialog.get_dialog_type() !== WebKit.ScriptDialogType.BEFORE_UNLOAD_CONFIRM) return false;
+    // The page has been asked before the reload; a second question would come from the engine.
+    dialog.confirm_set_confirmed(true);
+    return true;
+  });
+}
+
+function withoutFragment(url: string): string {
+  return url.split("#", 1)[0] ?? "";
+}

@@ -1,0 +1,144 @@
+// The web view of a window: what its page may do, and how texts reach it and come back.
+import GLib from "gi://GLib";
+import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
+import WebKit from "gi://WebKit2?version=4.1";
+import type { LoadFailure } from "../desktop";
+import { POSTED } from "../page/relay-names";
+import { PAGES_ORIGIN } from "./addresses";
+import { waitFor } from "./wait-for";
+
+/** The script world that holds the relay and the native message handlers. */
+const WORLD = "relay";
+
+/** How long a page may take to say whether it holds unsaved work. */
+const UNLOAD_TIME = 3000;
+
+const ASK_UNLOAD = `(() => {
+  const event = document.createEvent("BeforeUnloadEvent");
+  event.initEvent("beforeunload", false, true);
+  window.dispatchEvent(event);
+  return event.defaultPrevented || event.returnValue !== "";
+})()`;
+
+export interface PageOptions {
+  context: WebKit.WebContext;
+  page: string;
+  relayScript: string;
+  preload?: string;
+  developerTools: boolean;
+  automation: boolean;
+  /** Answers the page's bridge. */
+  answerMessage(text: Uint8Array): Promise<Uint8Array>;
+  /** Answers a request that concerns the window itself. */
+  answerWindow(text: string): unknown;
+  onLoaded(): void;
+  onLoadFailed(failure: LoadFailure): void;
+}
+
+export interface HostPage {
+  readonly view: WebKit.WebView;
+  load(): void;
+  post(text: Uint8Array): void;
+  runScript(source: string): Promise<string | null>;
+  /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
+  allowsUnload(): Promise<boolean>;
+}
+
+export function createPage(options: PageOptions): HostPage {
+  const { context, page, developerTools, automation } = options;
+  const scripts = new WebKit.UserContentManager();
+  const allowed = [`${PAGES_ORIGIN}/*`];
+  const { TOP_FRAME } = WebKit.UserContentInjectedFrames;
+  const { START } = WebKit.UserScriptInjectionTime;
+  const relay = readText(options.relayScript);
+  scripts.add_script(
+    WebKit.UserScript.new_for_world(relay, TOP_FRAME, START, WORLD, allowed, null),
+  );
+  if (options.preload) {
+    const preload = readText(options.preload);
+    scripts.add_script(WebKit.UserScript.new(preload, TOP_FRAME, START, allowed, null));
+  }
+
+  answer(scripts, "message", async (value) => {
+    const reply = await options.answerMessage(value.to_string_as_bytes().toArray());
+    return JavaScriptCore.Value.new_string_from_bytes(value.get_context(), new GLib.Bytes(reply));
+  });
+  answer(scripts, "window", async (value) => {
+    const reply = JSON.stringify((await options.answerWindow(value.to_string())) ?? null);
+    return JavaScriptCore.Value.new_string(value.get_context(), reply);
+  });
+
+  const view = new WebKit.WebView({
+    web_context: context,
+    user_content_manager: scripts,
+    is_controlled_by_automation: automation,
+    settings: new WebKit.Settings({
+      enable_webrtc: false,
+      enable_media_stream: false,
+      enable_page_cache: false,
+      enable_dns_prefetching: false,
+      javascript_can_open_windows_automatically: false,
+      enable_developer_extras: developerTools,
+      enable_write_console_messages_to_stdout: developerTools,
+    }),
+  });
+  view.connect("load-changed", (_view, event) => {
+    if (event === WebKit.LoadEvent.FINISHED) options.onLoaded();
+  });
+  view.connect("load-failed", (_view, _event, url, error) => {
+    const aborted =
+      error.matches(WebKit.NetworkError, WebKit.NetworkError.CANCELLED) ||
+      error.matches(WebKit.PolicyError, WebKit.PolicyError.FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
+    const description = error.message;
+    options.onLoadFailed({ url, code: error.code, description, mainFrame: true, aborted });
+    return true;
+  });
+
+  async function evaluate(source: string, world: string | null): Promise<JavaScriptCore.Value> {
+    return waitFor(
+      (callback) => view.evaluate_javascript(source, -1, world, null, null, callback),
+      (result) => view.evaluate_javascript_finish(result),
+    );
+  }
+
+  return {
+    view,
+    load: () => view.load_uri(`${PAGES_ORIGIN}/${page}`),
+    post(text) {
+      const source = `document.dispatchEvent(new CustomEvent("${POSTED}", { detail: text }))`;
+      const value = new GLib.Variant("s", new TextDecoder().decode(text));
+      const values = new GLib.Variant("a{sv}", { text: value });
+      view.call_async_javascript_function(source, -1, values, WORLD, null, null, null);
+    },
+    runScript: async (source) => (await evaluate(source, null)).to_json(0),
+    async allowsUnload() {
+      const refused = evaluate(ASK_UNLOAD, WORLD).then(
+        (answer) => answer.to_boolean(),
+        () => false,
+      );
+      const tooLate = new Promise<boolean>((resolve) => {
+        setTimeout(() => resolve(false), UNLOAD_TIME);
+      });
+      return !(await Promise.race([refused, tooLate]));
+    },
+  };
+}
+
+function answer(
+  scripts: WebKit.UserContentManager,
+  name: string,
+  getReply: (value: JavaScriptCore.Value) => Promise<JavaScriptCore.Value>,
+): void {
+  scripts.register_script_message_handler_with_reply(name, WORLD);
+  scripts.connect(`script-message-with-reply-received::${name}`, (_scripts, value, reply) => {
+    getReply(value).then(
+      (result) => reply.return_value(result),
+      (error) => reply.return_error_message(error instanceof Error ? error.message : String(error)),
+    );
+    return true;
+  });
+}
+
+function readText(path: string): string {
+  return new TextDecoder().decode(GLib.file_get_contents(path)[1]);
+}

@@ -1,0 +1,32 @@
+// The one web engine that all windows share.
+import GLib from "gi://GLib";
+import WebKit from "gi://WebKit2?version=4.1";
+import type { HostOptions } from "../protocol";
+
+export function createWebContext(
+  { dataFolder, automation }: HostOptions,
+  getFirstView: () => WebKit.WebView | undefined,
+): WebKit.WebContext {
+  const manager = new WebKit.WebsiteDataManager({
+    base_data_directory: `${dataFolder}/data`,
+    base_cache_directory: `${dataFolder}/cache`,
+  });
+  const context = WebKit.WebContext.new_with_website_data_manager(manager);
+  context.connect("download-started", (_context, download) => download.cancel());
+  if (automation) {
+    context.connect("automation-started", (_context, session) => {
+      session.connect("create-web-view", () => waitForView(getFirstView));
+    });
+    context.set_automation_allowed(true);
+  }
+  return context;
+}
+
+/** The driver asks as soon as the engine runs, often before the first window exists. */
+function waitForView(getFirstView: () => WebKit.WebView | undefined): WebKit.WebView {
+  for (;;) {
+    const view = getFirstView();
+    if (view) return view;
+    GLib.MainContext.default().iteration(true);
+  }
+}

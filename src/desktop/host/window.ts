@@ -1,0 +1,256 @@
+// One frameless window with its page.
+import Gdk from "gi://Gdk?version=3.0";
+import GdkX11 from "gi://GdkX11?version=3.0";
+import Gtk from "gi://Gtk?version=3.0";
+import type WebKit from "gi://WebKit2?version=4.1";
+import type { Rectangle, WindowState } from "../desktop";
+import type { WindowRequest } from "../page/relay-names";
+import type {
+  HostOptions,
+  HostWindowEvents,
+  HostWindowFunctions,
+  HostWindowOptions,
+} from "../protocol";
+import { PAGES_ORIGIN } from "./addresses";
+import { createPage, type HostPage } from "./page";
+import { restrictPage } from "./page-rules";
+import { watchEdges } from "./window-edges";
+
+export interface HostWindow {
+  readonly window: Gtk.Window;
+  readonly page: HostPage;
+  readonly functions: Omit<HostWindowFunctions, "popUpMenu" | "printToPdf" | "processUsage">;
+}
+
+export interface HostWindowParts {
+  options: HostWindowOptions;
+  host: HostOptions;
+  context: WebKit.WebContext;
+  parent: Gtk.Window | undefined;
+  answerMessage(text: Uint8Array): Promise<Uint8Array>;
+  emit<K extends keyof HostWindowEvents>(event: K, ...args: Parameters<HostWindowEvents[K]>): void;
+}
+
+export function createHostWindow(parts: HostWindowParts): HostWindow {
+  const { options, host, context, parent, emit } = parts;
+  const resizable = options.resizable ?? true;
+  const window = new Gtk.Window({ title: options.title ?? "", decorated: false, resizable });
+  if (options.icon) window.set_icon_from_file(options.icon);
+  if (options.skipTaskbar) window.set_skip_taskbar_hint(true);
+  if (parent) {
+    window.set_transient_for(parent);
+    window.set_modal(true);
+    window.set_destroy_with_parent(true);
+  }
+
+  const page = createPage({
+    context,
+    page: options.page,
+    relayScript: host.relayScript,
+    preload: options.preload,
+    developerTools: options.developerTools ?? false,
+    automation: host.automation,
+    answerMessage: parts.answerMessage,
+    answerWindow: (text) => answerPage(JSON.parse(text) as WindowRequest),
+    onLoaded() {
+      becomeReady();
+      emit("loaded");
+    },
+    onLoadFailed: (failure) => emit("load-failed", failure),
+  });
+  const { view } = page;
+  const background = new Gdk.RGBA();
+  background.parse(options.background);
+  view.set_background_color(background);
+  restrictPage(view, `${PAGES_ORIGIN}/${options.page}`, host.schemes, (request) =>
+    emit("navigate", request),
+  );
+  if (resizable) watchEdges(window, view);
+  window.add(view);
+  view.show();
+  setSize();
+
+  let ready = false;
+  let wasShown = false;
+  let closing = false;
+  let state: WindowState = {
+    visible: false,
+    focused: false,
+    minimized: false,
+    maximized: false,
+    fullScreen: false,
+    developerTools: false,
+  };
+  let bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+  followState();
+  page.load();
+
+  function setSize(): void {
+    const { minimumSize, bounds: wanted } = options;
+    const size = wanted ?? minimumSize ?? { width: 800, height: 600 };
+    // A window that can't be resized takes its page's size.
+    const least = resizable ? minimumSize : size;
+    if (least) view.set_size_request(least.width, least.height);
+    window.set_default_size(size.width, size.height);
+    if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
+  }
+
+  function followState(): void {
+    window.connect("window-state-event", () => reportState());
+    window.connect("notify::is-active", reportState);
+    window.connect("show", reportState);
+    window.connect("hide", reportState);
+    window.connect("configure-event", () => reportBounds());
+    window.connect("delete-event", () => {
+      emit("close-asked");
+      return true;
+    });
+    window.connect("destroy", () => emit("closed"));
+    view.connect("web-process-terminated", (_view, reason) => {
+      emit("page-crashed", TERMINATION_REASONS[reason] ?? "ended");
+    });
+    view.connect("notify::is-web-process-responsive", () => {
+      if (!view.is_web_process_responsive) emit("unresponsive");
+    });
+    const inspector = view.get_inspector();
+    const setDeveloperTools = (developerTools: boolean) => {
+      state = { ...state, developerTools };
+      emit("state", state);
+      if (developerTools) emit("developer-tools-opened");
+    };
+    inspector.connect("open-window", () => {
+      setDeveloperTools(true);
+      return false;
+    });
+    inspector.connect("closed", () => setDeveloperTools(false));
+  }
+
+  function reportState(): boolean {
+    const visible = window.get_visible();
+    const flags = window.get_window()?.get_state() ?? 0;
+    const has = (flag: number) => (flags & flag) !== 0;
+    // A hidden window loses these, and gets them back when it is shown.
+    const shape = visible
+      ? {
+          minimized: has(Gdk.WindowState.ICONIFIED),
+          maximized: has(Gdk.WindowState.MAXIMIZED),
+          fullScreen: has(Gdk.WindowState.FULLSCREEN),
+        }
+      : {};
+    const next = { ...state, ...shape, visible, focused: visible && window.is_active };
+    if (JSON.stringify(next) !== JSON.stringify(state)) {
+      state = next;
+      emit("state", state);
+    }
+    return false;
+  }
+
+  function reportBounds(): boolean {
+    if (!window.get_visible()) return false;
+    const [x, y] = window.get_position();
+    const [width, height] = window.get_size();
+    if (JSON.stringify([x, y, width, height]) !== JSON.stringify(Object.values(bounds))) {
+      bounds = { x, y, width, height };
+      emit("bounds", bounds);
+    }
+    return false;
+  }
+
+  function becomeReady(): void {
+    if (!ready) emit("ready");
+    ready = true;
+  }
+
+  function answerPage(request: WindowRequest): void {
+    if (request.kind === "ready") becomeReady();
+    if (request.kind === "move") startMove();
+    if (request.kind === "toggle-maximized" && resizable) {
+      if (state.maximized) window.unmaximize();
+      else window.maximize();
+    }
+  }
+
+  function startMove(): void {
+    const pointer = Gdk.Display.get_default().get_default_seat().get_pointer();
+    const [, x, y] = pointer.get_position();
+    window.begin_move_drag(Gdk.BUTTON_PRIMARY, x, y, Gdk.CURRENT_TIME);
+  }
+
+  return {
+    window,
+    page,
+    functions: {
+      show() {
+        // Window managers place a window anew when it comes back.
+        if (wasShown && !state.visible && !state.maximized) window.move(bounds.x, bounds.y);
+        wasShown = true;
+        window.show();
+      },
+      hide: () => window.hide(),
+      focus: () => window.present_with_time(currentTime(window)),
+      minimize: () => window.iconify(),
+      restore: () => window.deiconify(),
+      maximize: () => window.maximize(),
+      unmaximize: () => window.unmaximize(),
+      setFullScreen: (on) => (on ? window.fullscreen() : window.unfullscreen()),
+      center: () => center(window),
+      setContentSize(width, height) {
+        if (!resizable) view.set_size_request(width, height);
+        window.resize(width, height);
+      },
+      async close() {
+        if (closing) return;
+        closing = true;
+        const allowed = await page.allowsUnload();
+        closing = false;
+        if (allowed) window.destroy();
+        else emit("unload-refused");
+      },
+      destroy: () => window.destroy(),
+      async reload(force) {
+        if (force || (await page.allowsUnload())) view.reload_bypass_cache();
+        else emit("unload-refused");
+      },
+      post: () => {},
+      runScript: page.runScript,
+      runEditCommand: (command) => view.execute_editing_command(EDIT_COMMANDS[command]),
+      setSpellCheck() {},
+      setDeveloperTools: (open) =>
+        open ? view.get_inspector().show() : view.get_inspector().close(),
+    },
+  };
+}
+
+const EDIT_COMMANDS = {
+  undo: "Undo",
+  redo: "Redo",
+  cut: "Cut",
+  copy: "Copy",
+  paste: "Paste",
+  selectAll: "SelectAll",
+};
+
+const TERMINATION_REASONS = ["crashed", "exceeded-memory-limit", "terminated"];
+
+/** The X server's own time keeps window managers from taking this for an old request. */
+function currentTime(window: Gtk.Window): number {
+  const surface = window.get_window();
+  return surface instanceof GdkX11.X11Window
+    ? GdkX11.x11_get_server_time(surface)
+    : Gdk.CURRENT_TIME;
+}
+
+function center(window: Gtk.Window): void {
+  const surface = window.get_window();
+  if (!surface || !window.get_visible()) {
+    window.set_position(Gtk.WindowPosition.CENTER);
+    return;
+  }
+  const area = Gdk.Display.get_default().get_monitor_at_window(surface).get_workarea();
+  const [width, height] = window.get_size();
+  window.move(
+    Math.round(area.x + (area.width - width) / 2),
+    Math.round(area.y + (area.height - height) / 2),
+  );
+}

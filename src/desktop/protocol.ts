@@ -1,0 +1,110 @@
+// What the back end and the window host ask of each other.
+import type {
+  EditCommand,
+  FileDialogOptions,
+  MenuItem,
+  MessageOptions,
+  Rectangle,
+  TrayOptions,
+  WindowEvents,
+  WindowOptions,
+} from "./desktop";
+
+/** Exit code of a host that finds no display. */
+export const NO_DISPLAY = 3;
+
+export interface HostOptions {
+  pagesFolder: string;
+  dataFolder: string;
+  relayScript: string;
+  automation: boolean;
+  /** First path segments below `vrelka://app/` and whole schemes that the back end answers. */
+  segments: string[];
+  schemes: string[];
+}
+
+export interface HostFacts {
+  versions: { shell: string; engine: string; runtime: string };
+  prefersDark: boolean;
+  screens: Rectangle[];
+  spellCheckLanguages: string[];
+}
+
+export type HostWindowOptions = Omit<WindowOptions, "parent"> & { parent?: number };
+
+/** A menu item whose click travels as its key. */
+export type HostMenuItem = Omit<MenuItem, "click" | "submenu"> & {
+  key: string;
+  submenu?: HostMenuItem[];
+};
+
+export type HostTrayOptions = Omit<TrayOptions, "menu" | "onActivate"> & { menu: HostMenuItem[] };
+
+export interface HostFunctions {
+  start(options: HostOptions): HostFacts;
+  createWindow(id: number, options: HostWindowOptions): void;
+  setMenu(items: HostMenuItem[]): void;
+  createTray(options: HostTrayOptions): Promise<boolean>;
+  setTrayIcon(path: string): void;
+  setTrayTooltip(text: string): void;
+  setTrayMenu(items: HostMenuItem[]): void;
+  destroyTray(): void;
+  chooseFile(
+    kind: "folder" | "open" | "save",
+    options: Omit<FileDialogOptions, "parent">,
+    parent?: number,
+  ): Promise<string | null>;
+  showMessage(options: Omit<MessageOptions, "parent">, parent?: number): Promise<number>;
+  openAddress(url: string): Promise<void>;
+  readClipboard(): Promise<string>;
+  writeClipboard(text: string): void;
+  hasSecretService(): Promise<boolean>;
+  /** The key that the keychain holds for us, in base64; `create` makes one where there is none. */
+  secretKey(create: boolean): Promise<string | null>;
+  quit(): void;
+}
+
+/** Calls functions of the host itself; those of a window go through its `HostedWindow`. */
+export interface Host {
+  tell<K extends keyof HostFunctions>(name: K, ...args: Parameters<HostFunctions[K]>): void;
+  ask<K extends keyof HostFunctions>(
+    name: K,
+    ...args: Parameters<HostFunctions[K]>
+  ): Promise<Awaited<ReturnType<HostFunctions[K]>>>;
+}
+
+export interface HostWindowFunctions {
+  show(): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  restore(): void;
+  maximize(): void;
+  unmaximize(): void;
+  setFullScreen(on: boolean): void;
+  center(): void;
+  setContentSize(width: number, height: number): void;
+  /** Asks the page's unload guard, then closes. */
+  close(): Promise<void>;
+  destroy(): void;
+  reload(force: boolean): Promise<void>;
+  /** The text comes as bytes. */
+  post(): void;
+  runScript(source: string): Promise<string | null>;
+  runEditCommand(command: EditCommand): void;
+  setSpellCheck(enabled: boolean, languages?: string[]): void;
+  setDeveloperTools(open: boolean): void;
+  popUpMenu(items: HostMenuItem[], x: number, y: number): void;
+  printToPdf(path: string): Promise<void>;
+  processUsage(): { memory: number; cpu: number } | null;
+}
+
+/** Events of a window as the host reports them; "close-asked" starts the road of the close button. */
+export type HostWindowEvents = Omit<WindowEvents, "close-request"> & { "close-asked": () => void };
+
+export interface HostEvents {
+  "prefers-dark": (dark: boolean) => void;
+  screens: (screens: Rectangle[]) => void;
+  "menu-chosen": (key: string) => void;
+  "tray-activated": () => void;
+}

@@ -1,0 +1,42 @@
+// Encrypts texts with AES-256-GCM. The key lies in the user's keychain; without one nothing is stored.
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import type { SecretStore } from "./desktop";
+import type { Host } from "./protocol";
+
+const VERSION = 1;
+const NONCE_SIZE = 12;
+const TAG_SIZE = 16;
+
+export function createSecretStore(host: Pick<Host, "ask">): SecretStore {
+  let known: Buffer | undefined;
+
+  async function getKey(create: boolean): Promise<Buffer> {
+    if (known) return known;
+    const key = await host.ask("secretKey", create);
+    if (!key) throw new Error("The keychain holds no key for this text.");
+    known ??= Buffer.from(key, "base64");
+    return known;
+  }
+
+  return {
+    available: () => host.ask("hasSecretService"),
+    async encrypt(text) {
+      const nonce = randomBytes(NONCE_SIZE);
+      const cipher = createCipheriv("aes-256-gcm", await getKey(true), nonce);
+      const encrypted = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+      return Buffer.concat([Buffer.of(VERSION), nonce, cipher.getAuthTag(), encrypted]).toString(
+        "base64",
+      );
+    },
+    async decrypt(encrypted) {
+      const bytes = Buffer.from(encrypted, "base64");
+      const start = 1 + NONCE_SIZE + TAG_SIZE;
+      if (bytes[0] !== VERSION || bytes.length < start)
+        throw new Error("This is no secret of ours.");
+      const nonce = bytes.subarray(1, 1 + NONCE_SIZE);
+      const decipher = createDecipheriv("aes-256-gcm", await getKey(false), nonce);
+      decipher.setAuthTag(bytes.subarray(1 + NONCE_SIZE, start));
+      return Buffer.concat([decipher.update(bytes.subarray(start)), decipher.final()]).toString();
+    },
+  };
+}

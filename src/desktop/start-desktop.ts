@@ -1,0 +1,195 @@
+// Starts the window host and offers it to the back end as a `Desktop`.
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { dirname, join } from "node:path";
+import type { Duplex } from "node:stream";
+import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from "./desktop";
+import { createDesktopWindow, type HostedWindow } from "./desktop-window";
+import { createDialogs } from "./dialogs";
+import { createMenuClicks } from "./menu-clicks";
+import { createPipe, type Pipe, type Reply } from "./pipe";
+import type { Host, HostOptions } from "./protocol";
+import { NO_DISPLAY } from "./protocol";
+import { createSecretStore } from "./secret-store";
+
+export type StartDesktopOptions = DesktopOptions & { hostScript: string };
+
+/** Fails with the code DESKTOP_PACKAGES_MISSING or DESKTOP_NO_DISPLAY where that is the reason. */
+export async function startDesktop(options: StartDesktopOptions): Promise<Desktop> {
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw noDisplay();
+  const child = spawn("gjs", ["-m", options.hostScript], {
+    stdio: ["ignore", "pipe", "inherit", "pipe"],
+  });
+  const ended = endOf(child);
+  const windows = new Map<number, HostedWindow>();
+  const menus = createMenuClicks();
+  const lostListeners: (() => void)[] = [];
+  const darkListeners: ((dark: boolean) => void)[] = [];
+  let screens: Rectangle[] = [];
+  let prefersDark = false;
+  let trayActivated = () => {};
+  let shuttingDown = false;
+  let lastWindowId = 0;
+
+  const pipe = connect(child, async (call, bytes) => {
+    const { target, name, arguments: args } = call;
+    if (name === "address") return answerAddress(args[0] as HostAddressRequest, target, bytes);
+    if (target) return (await windows.get(target)?.receive(name, args, bytes)) ?? {};
+    if (name === "screens") screens = args[0] as Rectangle[];
+    if (name === "menu-chosen") menus.choose(args[0] as string);
+    if (name === "tray-activated") trayActivated();
+    if (name === "prefers-dark") {
+      prefersDark = args[0] as boolean;
+      for (const listener of darkListeners) listener(prefersDark);
+    }
+    return {};
+  });
+  const host: Host = {
+    tell: (name, ...args) => pipe.tell(0, name, args),
+    ask: async (name, ...args) => (await pipe.ask(0, name, args)).value as never,
+  };
+
+  async function answerAddress(
+    request: HostAddressRequest,
+    window: number,
+    body: Uint8Array,
+  ): Promise<Reply> {
+    const { segments, schemes } = options.addresses;
+    const segment = request.path.split("/")[1] ?? "";
+    const handler = request.scheme === "vrelka" ? segments[segment] : schemes[request.scheme];
+    if (!handler) return { value: { status: 404, contentType: "text/plain" } };
+    const response = await handler({ ...request, body, window: windows.get(window)?.window });
+    const { body: answer, ...head } = response;
+    return { value: head, bytes: typeof answer === "string" ? Buffer.from(answer) : answer };
+  }
+
+  const facts = await Promise.race([
+    host.ask("start", hostOptions(options)),
+    ended.then((end) => Promise.reject(end)),
+  ]);
+  screens = facts.screens;
+  prefersDark = facts.prefersDark;
+  void ended.then((end) => {
+    pipe.end(end);
+    for (const window of [...windows.values()]) window.lose();
+    windows.clear();
+    if (!shuttingDown) for (const listener of lostListeners) listener();
+  });
+
+  return {
+    versions: facts.versions,
+    get prefersDark() {
+      return prefersDark;
+    },
+    onPrefersDarkChange: (listener) => void darkListeners.push(listener),
+    screens: () => screens,
+    ...createDialogs(host, options.automation),
+    clipboard: {
+      readText: () => host.ask("readClipboard"),
+      writeText: (text) => host.ask("writeClipboard", text),
+    },
+    secrets: createSecretStore(host),
+    createWindow(windowOptions) {
+      const id = ++lastWindowId;
+      const window = createDesktopWindow({ id, options: windowOptions, pipe, menus, facts });
+      windows.set(id, window);
+      window.window.on("closed", () => windows.delete(id));
+      const { parent, ...rest } = windowOptions;
+      host.tell("createWindow", id, parent ? { ...rest, parent: parent.id } : rest);
+      return window.window;
+    },
+    windows: () => [...windows.values()].map(({ window }) => window),
+    setMenu: (items) => host.tell("setMenu", menus.describe("menu", items)),
+    async createTray({ menu, onActivate, ...rest }) {
+      trayActivated = onActivate;
+      const description = { ...rest, menu: menus.describe("tray", menu) };
+      return (await host.ask("createTray", description)) ? createTray() : undefined;
+    },
+    openExternal: (url) => host.ask("openAddress", url),
+    openPath: (path) => host.ask("openAddress", path),
+    async shutDown() {
+      shuttingDown = true;
+      host.tell("quit");
+      const timer = setTimeout(() => child.kill("SIGKILL"), SHUT_DOWN_TIME);
+      await ended;
+      clearTimeout(timer);
+    },
+    onLost: (listener) => void lostListeners.push(listener),
+  };
+
+  function createTray(): Tray {
+    let destroyed = false;
+    return {
+      get destroyed() {
+        return destroyed;
+      },
+      setIcon: (path) => host.tell("setTrayIcon", path),
+      setTooltip: (text) => host.tell("setTrayTooltip", text),
+      setMenu: (items) => host.tell("setTrayMenu", menus.describe("tray", items)),
+      destroy() {
+        destroyed = true;
+        host.tell("destroyTray");
+      },
+    };
+  }
+}
+
+type HostAddressRequest = Omit<AddressRequest, "window" | "body">;
+
+const SHUT_DOWN_TIME = 3000;
+
+function connect(child: ChildProcess, handle: Parameters<typeof createPipe>[0]["handle"]): Pipe {
+  const stream = child.stdio[3] as Duplex;
+  const pipe = createPipe({
+    write(...chunks) {
+      stream.cork();
+      for (const chunk of chunks) stream.write(chunk);
+      stream.uncork();
+    },
+    handle,
+    onError: (error) => console.error(error),
+  });
+  stream.on("data", pipe.read);
+  // The end of the process tells the rest.
+  stream.on("error", () => {});
+  return pipe;
+}
+
+function hostOptions({ hostScript, addresses, ...options }: StartDesktopOptions): HostOptions {
+  return {
+    pagesFolder: options.pagesFolder,
+    dataFolder: options.dataFolder,
+    automation: options.automation,
+    relayScript: join(dirname(hostScript), "relay.js"),
+    segments: Object.keys(addresses.segments),
+    schemes: Object.keys(addresses.schemes),
+  };
+}
+
+/** Resolves when the host has ended, to the error that says why. */
+function endOf(child: ChildProcess): Promise<Error> {
+  return new Promise((resolve) => {
+    child.once("error", () => resolve(packagesMissing()));
+    child.once("exit", (code, signal) => {
+      if (code === NO_DISPLAY) resolve(noDisplay());
+      else if (code === 1 && !canLoadPackages()) resolve(packagesMissing());
+      else resolve(new Error(`The window host ended (${signal ?? code}).`));
+    });
+  });
+}
+
+function canLoadPackages(): boolean {
+  const versions = { Gtk: "3.0", WebKit2: "4.1", AyatanaAppIndicator3: "0.1", Secret: "1" };
+  const script = Object.entries(versions)
+    .map(([name, version]) => `imports.gi.versions.${name} = "${version}"; imports.gi.${name};`)
+    .join(" ");
+  return spawnSync("gjs", ["-c", script], { stdio: "ignore" }).status === 0;
+}
+
+function noDisplay(): Error {
+  return Object.assign(new Error("There is no display."), { code: "DESKTOP_NO_DISPLAY" });
+}
+
+function packagesMissing(): Error {
+  const message = "The packages for GTK and its web view are not installed.";
+  return Object.assign(new Error(message), { code: "DESKTOP_PACKAGES_MISSING" });
+}
