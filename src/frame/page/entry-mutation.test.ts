@@ -1,0 +1,120 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectEditor } from "../../editor/page/editor-services";
+import * as session from "../../editor/page/note-session";
+import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
+import { connectFeatures } from "./features";
+import { navigateTo } from "./router";
+import { els } from "./state";
+import { loadMainWindowPage } from "./test-page";
+
+const { fs, showMessageDialog, showQuickFeedback } = vi.hoisted(() => {
+  const fs = { listTree: vi.fn(async () => []), listTrash: async () => [] };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return { fs, showMessageDialog: vi.fn(async () => {}), showQuickFeedback: vi.fn() };
+});
+vi.mock("../../editor/page/editor", async () => {
+  const session = await import("../../editor/page/note-session");
+  return { ...session, closeEditor: session.endSession };
+});
+vi.mock("./dialog", () => ({ showMessageDialog }));
+vi.mock("./toast", () => ({ showQuickFeedback }));
+
+const events: string[] = [];
+const saveNote = vi.fn();
+
+loadMainWindowPage();
+connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
+connectFeatures({ note: { renderNote: async (relPath) => void events.push(`draw ${relPath}`) } });
+
+beforeEach(async () => {
+  session.endSession();
+  await navigateTo("#home");
+  vi.clearAllMocks();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  events.length = 0;
+  saveNote.mockImplementation(async (relPath: string) => {
+    events.push(`save ${relPath}`);
+    return { relPath, frontmatter: {}, version: "v1" };
+  });
+});
+
+async function typeInto(relPath: string) {
+  await navigateTo(`#note/${encodeURIComponent(relPath)}`);
+  session.beginSession({ relPath, version: "v0", readText: () => "neu", reports: {} }, 0);
+  session.noteTextChanged();
+  events.length = 0;
+}
+
+const rename = (from: string, to: string, options: Partial<EntryPathMutationOptions> = {}) =>
+  mutateEntryPath({
+    sourceRelPath: from,
+    actionLabel: "Umbenennen",
+    mutate: async () => {
+      events.push(`rename, locked: ${els.contentScroll.inert}`);
+      return { relPath: to };
+    },
+    ...options,
+  });
+
+test("the shown note goes along with its renamed category, saved and without a trace", async () => {
+  await typeInto("A/B/n.md");
+  const entries = history.length;
+  await rename("A", "Z");
+  expect(events).toEqual(["save A/B/n.md", "rename, locked: true", "draw Z/B/n.md"]);
+  expect([location.hash, history.length]).toEqual(["#note/Z%2FB%2Fn.md", entries]);
+  expect([session.getOpenRelPath(), els.contentScroll.inert]).toEqual(["Z/B/n.md", false]);
+});
+
+test("a note behind the home page follows without taking the page away", async () => {
+  await typeInto("A/B/n.md");
+  await navigateTo("#home");
+  await rename("A/B", "A/C");
+  expect([session.getOpenRelPath(), location.hash]).toEqual(["A/C/n.md", "#home"]);
+});
+
+test("an entry that only begins with the same letters leaves the open note alone", async () => {
+  await typeInto("A/Bx/n.md");
+  await rename("A/B", "A/C", { mutate: async () => ({ relPath: "A/C" }) });
+  expect(session.getOpenRelPath()).toBe("A/Bx/n.md");
+});
+
+test("nothing is renamed while the open note cannot be saved", async () => {
+  await typeInto("A/n.md");
+  saveNote.mockRejectedValue(new Error("Kein Speicherplatz"));
+  expect(await rename("A", "Z")).toBeNull();
+  expect([events, session.isDirty()]).toEqual([[], true]);
+});
+
+test("one change of a path at a time", async () => {
+  let finish = (_: { relPath: string }) => {};
+  const first = rename("A", "Z", {
+    mutate: () =>
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+  });
+  expect(await rename("B", "Y")).toBeNull();
+  expect(showQuickFeedback).toHaveBeenCalledTimes(1);
+  const away = navigateTo("#tags");
+  await vi.waitFor(() => finish({ relPath: "Z" }));
+  expect([await first, await away]).toEqual([{ relPath: "Z" }, true]);
+});
+
+test.each([
+  [
+    "Error invoking remote method 'fs:renameEntry': TypeError: Error: Name zu lang",
+    "Name zu lang",
+    0,
+  ],
+  ["", "Die Dateioperation konnte nicht abgeschlossen werden.", 0],
+  ["ENOENT: no such file", expect.stringContaining("nicht mehr vorhanden"), 1],
+])("a failure %j is told in the user's words", async (message, told, refreshes) => {
+  const mutate = () => Promise.reject(new Error(message));
+  expect(await rename("A", "Z", { mutate })).toBeNull();
+  expect(showMessageDialog).toHaveBeenCalledWith({
+    title: "Umbenennen fehlgeschlagen",
+    message: told,
+  });
+  expect(fs.listTree).toHaveBeenCalledTimes(refreshes);
+});
