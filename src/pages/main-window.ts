@@ -1,4 +1,5 @@
 // The main window's composition root: hands the features to the frame and starts the page.
+import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/editor";
 import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { connectFeatures } from "../frame/page/features";
@@ -17,6 +18,7 @@ connectEditor({ readNote, saveNote });
 connectFeatures({});
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
+connectWindowDrag();
 wireTitleBar();
 wireUpdateControls();
 wireFixedLinks();
