@@ -72,7 +72,7 @@ export function manageHtmlContextMenu(
   menu.addEventListener("keydown", (event) => handleKey(menu, event), { signal });
   requestAnimationFrame(() => {
     const first = menu.isConnected && usableItems(menu)[0];
-    if (first) focusContextMenuItem(first);
+    if (first) focusContextMenuItem(first, { byKey: false });
   });
   return menu;
 }
@@ -99,14 +99,14 @@ export function getContextMenuItems(container: Element): HTMLElement[] {
 }
 
 /** Makes the item the menu's only tab stop and focuses it. */
-export function focusContextMenuItem(item: HTMLElement): void {
+export function focusContextMenuItem(item: HTMLElement, { byKey = true } = {}): void {
   const root = item.closest(".context-menu, .ectx-menu");
   for (const other of root?.querySelectorAll<HTMLElement>('[role="menuitem"][tabindex="0"]') ??
     []) {
     other.tabIndex = -1;
   }
   item.tabIndex = 0;
-  focusElement(item);
+  focusElement(item, { byKey });
   item.scrollIntoView?.({ block: "nearest" });
 }
 

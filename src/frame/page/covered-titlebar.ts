@@ -11,9 +11,9 @@ export function passPressesToCoveredTitlebar(): void {
 
 function passOn(event: MouseEvent): void {
   const titlebar = document.getElementById("appTitlebar");
-  if (!titlebar?.hasAttribute("inert") || !isInside(titlebar.getBoundingClientRect(), event))
-    return;
-  if (titlebar.contains(event.target as Node)) return;
+  if (!titlebar?.hasAttribute("inert") || !isInside(titlebar.getBoundingClientRect(), event)) return;
+  // A click made by a key or by code also claims a place, but hits something else there.
+  if (event.target !== document.elementFromPoint(event.clientX, event.clientY)) return;
   event.stopPropagation();
   // Keeps the focus in the dialog. Refusing "pointerdown" would also swallow the press itself.
   if (event.type === "mousedown") event.preventDefault();

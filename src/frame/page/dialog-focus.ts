@@ -40,8 +40,9 @@ export function focusedElement(): HTMLElement | null {
   return isSomewhere && focused !== document.documentElement ? focused : null;
 }
 
-export function focusElement(element: HTMLElement): void {
-  element.focus({ preventScroll: true });
+/** `byKey` shows the focus also to those who have used the mouse so far. */
+export function focusElement(element: HTMLElement, { byKey = false } = {}): void {
+  element.focus({ preventScroll: true, ...(byKey && { focusVisible: true }) });
 }
 
 /** The key belongs to an input method. WebKit reports its last Enter after the composition's end. */

@@ -233,7 +233,7 @@ function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
   const isInside = dialog.contains(focused) && (focused !== dialog || !event.shiftKey);
   if (isInside && focused !== edge && stops.length > 0) return;
   event.preventDefault();
-  focusElement((event.shiftKey ? stops.at(-1) : stops[0]) ?? dialog);
+  focusElement((event.shiftKey ? stops.at(-1) : stops[0]) ?? dialog, { byKey: true });
 }
 
 function handleBackdrop(event: MouseEvent): void {

@@ -54,7 +54,8 @@ export function normalizeMenuItemDefinitions(
 ): MenuItemDefinition[] {
   const tidy: MenuItemDefinition[] = [];
   for (const item of items) {
-    if (!item || (item.separator && (tidy.at(-1)?.separator ?? true))) continue;
+    const last = tidy.at(-1);
+    if (!item || (item.separator && (!last || last.separator))) continue;
     tidy.push(
       item.submenu ? { ...item, submenu: normalizeMenuItemDefinitions(item.submenu) } : item,
     );
