@@ -1,0 +1,93 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectEditor } from "../../editor/page/editor-services";
+import * as session from "../../editor/page/note-session";
+import { setProject } from "./app-state";
+import { connectFeatures } from "./features";
+import { refreshAll, refreshOnWindowFocus, scheduleSearchIndexRefresh } from "./refresh";
+import { navigateTo } from "./router";
+import { els, state } from "./state";
+import { loadMainWindowPage } from "./test-page";
+
+const fs = vi.hoisted(() => {
+  const fs = { listTree: vi.fn(), listTrash: vi.fn(async () => [{}, {}]) };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return fs;
+});
+vi.mock("../../editor/page/editor", async () => {
+  const session = await import("../../editor/page/note-session");
+  return { ...session, closeEditor: session.endSession };
+});
+
+const saveNote = vi.fn();
+const renderNote = vi.fn(async () => {});
+const rebuildIndex = vi.fn(async () => ({ applied: true }));
+const tree = [{ type: "folder", name: "A", relPath: "A", children: [] }];
+
+loadMainWindowPage();
+connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
+connectFeatures({ note: { renderNote }, search: { rebuildIndex } });
+refreshOnWindowFocus();
+
+beforeEach(async () => {
+  session.endSession();
+  setProject({ path: "/wiki", config: {} });
+  await navigateTo("#home");
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  fs.listTree.mockResolvedValue(tree);
+  return () => vi.useRealTimers();
+});
+
+// Runs first: the page has loaded no tree yet.
+test("the tree's first state waits for the first tree that loads", async () => {
+  fs.listTree.mockRejectedValueOnce(new Error("weg"));
+  await expect(refreshAll()).rejects.toThrow("weg");
+  await refreshAll();
+  expect([...state.collapsedGroups]).toEqual(["A"]);
+  expect([els.trashCount.textContent, els.trashCount.hidden]).toEqual(["2", false]);
+});
+
+test.each([
+  ["is on disk before its page is drawn again", true, 1],
+  ["stays in the editor when it cannot be saved", false, 0],
+])("typed text %s", async (_, saves, drawings) => {
+  await navigateTo("#note/a.md");
+  renderNote.mockClear();
+  session.beginSession({ relPath: "a.md", version: "v", readText: () => "neu", reports: {} }, 0);
+  session.noteTextChanged();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  saveNote.mockImplementation(async () => {
+    expect(renderNote).not.toHaveBeenCalled();
+    if (!saves) throw new Error("Kein Speicherplatz");
+    return { relPath: "a.md", frontmatter: {}, version: "v2" };
+  });
+  await refreshAll();
+  expect(renderNote).toHaveBeenCalledTimes(drawings);
+  expect(session.isDirty()).toBe(!saves);
+});
+
+test("saves in quick succession renew the search index once", async () => {
+  for (let save = 0; save < 5; save++) {
+    scheduleSearchIndexRefresh();
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(rebuildIndex).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(150);
+  expect(rebuildIndex).toHaveBeenCalledTimes(1);
+});
+
+test("the window's focus refreshes at most every three seconds, and never over unsaved text", async () => {
+  const focus = async (pause: number) => {
+    await vi.advanceTimersByTimeAsync(pause);
+    window.dispatchEvent(new Event("focus"));
+    return fs.listTree.mock.calls.length;
+  };
+  session.beginSession({ relPath: "a.md", version: "v", readText: () => "", reports: {} }, 0);
+  session.noteTextChanged();
+  expect(await focus(0)).toBe(0);
+  session.endSession();
+  expect(await focus(0)).toBe(1);
+  expect(await focus(2000)).toBe(1);
+  expect(await focus(1000)).toBe(2);
+});
