@@ -147,7 +147,7 @@ function describeMenu(menu: HTMLElement, label: string): void {
 function handleKey(menu: HTMLElement, event: KeyboardEvent): void {
   const focused = focusedElement();
   const submenu = focused?.closest<HTMLElement>(".ectx-submenu") ?? null;
-  const items = usableItems(submenu ?? menu);
+  const items = usableItems(focused?.closest('[role="menu"]') ?? menu);
   const position = Math.max(0, focused ? items.indexOf(focused) : 0);
   const step = { ArrowDown: position + 1, ArrowUp: position - 1, Home: 0, End: -1 }[event.key];
   const item = focused?.matches('[role="menuitem"]') ? focused : null;
