@@ -2,6 +2,7 @@
 import type { DesktopWindow, Rectangle, WindowEvents, WindowOptions, WindowState } from "./desktop";
 import type { MenuClicks } from "./menu-clicks";
 import type { Pipe, Reply } from "./pipe";
+import { createUsageMeter } from "./process-usage";
 import type { HostFacts, HostWindowFunctions } from "./protocol";
 
 export interface HostedWindow {
@@ -24,6 +25,7 @@ type Listener = (...args: never[]) => void;
 
 export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts): HostedWindow {
   const listeners = new Map<string, Set<Listener>>();
+  const measureUsage = createUsageMeter();
   let destroyed = false;
   let answerMessage: Parameters<DesktopWindow["onMessage"]>[0] | undefined;
   let bounds: Rectangle = { x: 0, y: 0, ...options.bounds, ...sizeOf(options) };
@@ -119,7 +121,10 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
     setDeveloperTools: (open) => tell("setDeveloperTools", open),
     popUpMenu: (items, x, y) => tell("popUpMenu", menus.describe("popup", items), x, y),
     printToPdf: (path) => ask("printToPdf", path),
-    processUsage: async () => (await ask("processUsage")) ?? undefined,
+    async processUsage() {
+      const pid = await ask("processId");
+      return pid === null ? undefined : measureUsage(pid);
+    },
   };
 
   return {

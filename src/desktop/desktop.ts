@@ -97,7 +97,10 @@ export interface DesktopWindow {
   setDeveloperTools(open: boolean): void;
   popUpMenu(items: MenuItem[], x: number, y: number): void;
   printToPdf(path: string): Promise<void>;
-  /** Memory in bytes and CPU share in percent of the process that draws the page. */
+  /**
+   * Memory in bytes, and share of one processor in percent since the last call, of the process that
+   * draws the page and its frames.
+   */
   processUsage(): Promise<{ memory: number; cpu: number } | undefined>;
 }
 

@@ -41,7 +41,7 @@ export type HostMenuItem = Omit<MenuItem, "click" | "submenu"> & {
 export type HostTrayOptions = Omit<TrayOptions, "menu" | "onActivate"> & { menu: HostMenuItem[] };
 
 export interface HostFunctions {
-  start(options: HostOptions): HostFacts;
+  start(options: HostOptions): Promise<HostFacts>;
   createWindow(id: number, options: HostWindowOptions): void;
   setMenu(items: HostMenuItem[]): void;
   createTray(options: HostTrayOptions): Promise<boolean>;
@@ -59,8 +59,8 @@ export interface HostFunctions {
   readClipboard(): Promise<string>;
   writeClipboard(text: string): void;
   hasSecretService(): Promise<boolean>;
-  /** The key that the keychain holds for us, in base64; `create` makes one where there is none. */
-  secretKey(create: boolean): Promise<string | null>;
+  /** The key that the keychain holds for us; where there is none it keeps `freshKey`. */
+  secretKey(freshKey: string | null): Promise<string | null>;
   quit(): void;
 }
 
@@ -96,7 +96,8 @@ export interface HostWindowFunctions {
   setDeveloperTools(open: boolean): void;
   popUpMenu(items: HostMenuItem[], x: number, y: number): void;
   printToPdf(path: string): Promise<void>;
-  processUsage(): { memory: number; cpu: number } | null;
+  /** Number of the process that draws the page, as far as it can be told. */
+  processId(): number | null;
 }
 
 /** Events of a window as the host reports them; "close-asked" starts the road of the close button. */

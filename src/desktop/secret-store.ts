@@ -4,6 +4,7 @@ import type { SecretStore } from "./desktop";
 import type { Host } from "./protocol";
 
 const VERSION = 1;
+const KEY_SIZE = 32;
 const NONCE_SIZE = 12;
 const TAG_SIZE = 16;
 
@@ -12,7 +13,8 @@ export function createSecretStore(host: Pick<Host, "ask">): SecretStore {
 
   async function getKey(create: boolean): Promise<Buffer> {
     if (known) return known;
-    const key = await host.ask("secretKey", create);
+    const fresh = create ? randomBytes(KEY_SIZE).toString("base64") : null;
+    const key = await host.ask("secretKey", fresh);
     if (!key) throw new Error("The keychain holds no key for this text.");
     known ??= Buffer.from(key, "base64");
     return known;

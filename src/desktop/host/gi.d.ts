@@ -1,11 +1,14 @@
 // The few classes of the platform that the host uses, as far as it uses them.
 // biome-ignore-all lint/suspicious/noMisleadingInstantiator: this is what the platform calls them.
+// biome-ignore-all lint/suspicious/noShadowRestrictedNames: this is what the platform calls them.
+// biome-ignore-all lint/complexity/noStaticOnlyClass: only their static members are used.
 
 declare function logError(error: Error, message?: string): void;
 
 declare module "system" {
   export function exit(code: number): never;
-  export const versionString: string;
+  /** For example 17402 for 1.74.2. */
+  export const version: number;
 }
 
 declare module "gi://GObject" {
@@ -53,8 +56,17 @@ declare module "gi://GLib" {
     const UriFlags: { ENCODED: number };
     class Variant {
       constructor(signature: string, value: unknown);
+      recursiveUnpack(): unknown;
     }
+    const FileTest: { EXISTS: number; IS_DIR: number };
     function file_get_contents(path: string): [boolean, Uint8Array];
+    function file_test(path: string, test: number): boolean;
+    function filename_to_uri(path: string, host: null): string;
+    function get_user_config_dir(): string;
+    function path_get_basename(path: string): string;
+    function path_get_dirname(path: string): string;
+    function set_application_name(name: string): void;
+    function set_prgname(name: string): void;
   }
   export default GLib;
 }
@@ -97,10 +109,124 @@ declare module "gi://Gio" {
       static new_for_path(path: string): File;
       read_async(priority: number, cancellable: null, done: Callback): void;
       read_finish(result: AsyncResult): FileInputStream;
+      enumerate_children(
+        attributes: string,
+        flags: number,
+        cancellable: null,
+      ): { next_file(cancellable: null): { get_name(): string } | null };
     }
     const IOErrorEnum: { NOT_FOUND: number };
+    class AppInfo {
+      static launch_default_for_uri_async(
+        uri: string,
+        context: null,
+        cancellable: null,
+        done: Callback,
+      ): void;
+      static launch_default_for_uri_finish(result: AsyncResult): boolean;
+    }
+    const BusType: { SESSION: number };
+    class DBusConnection {
+      get_unique_name(): string;
+      call(
+        name: string,
+        path: string,
+        interfaceName: string,
+        method: string,
+        values: GLib.Variant,
+        replyType: null,
+        flags: number,
+        timeout: number,
+        cancellable: null,
+        done: Callback | null,
+      ): void;
+      call_finish(result: AsyncResult): GLib.Variant;
+      signal_subscribe(
+        sender: string,
+        interfaceName: string,
+        signal: string,
+        path: string,
+        firstArgument: string,
+        flags: number,
+        handler: (
+          bus: DBusConnection,
+          sender: string,
+          path: string,
+          interfaceName: string,
+          signal: string,
+          values: GLib.Variant,
+        ) => void,
+      ): number;
+    }
+    class DBusExportedObject {
+      static wrapJSObject(interfaceXml: string, object: object): DBusExportedObject;
+      export(bus: DBusConnection, path: string): void;
+      unexport(): void;
+      emit_signal(name: string, values: GLib.Variant | null): void;
+    }
+    function bus_get_sync(type: number, cancellable: null): DBusConnection;
+    function bus_watch_name(
+      type: number,
+      name: string,
+      flags: number,
+      appeared: () => void,
+      vanished: null,
+    ): number;
+    function bus_unwatch_name(id: number): void;
   }
   export default Gio;
+}
+
+declare module "gi://GdkPixbuf?version=2.0" {
+  namespace GdkPixbuf {
+    class Pixbuf {
+      static new_from_file(path: string): Pixbuf;
+      readonly width: number;
+      readonly height: number;
+      readonly rowstride: number;
+      add_alpha(substitute: boolean, red: number, green: number, blue: number): Pixbuf;
+      get_pixels(): Uint8Array;
+    }
+  }
+  export default GdkPixbuf;
+}
+
+declare module "gi://Secret?version=1" {
+  import type Gio from "gi://Gio";
+
+  namespace Secret {
+    const COLLECTION_DEFAULT: string;
+    const SchemaFlags: { NONE: number };
+    const SchemaAttributeType: { STRING: number };
+    const ServiceFlags: { OPEN_SESSION: number };
+    const SearchFlags: { ALL: number; UNLOCK: number; LOAD_SECRETS: number };
+    class Schema {
+      constructor(name: string, flags: number, attributes: Record<string, number>);
+    }
+    class Service {
+      static get(flags: number, cancellable: null, done: Gio.Callback): void;
+      static get_finish(result: Gio.AsyncResult): Service;
+      search(
+        schema: Schema,
+        attributes: Record<string, string>,
+        flags: number,
+        cancellable: null,
+        done: Gio.Callback,
+      ): void;
+      search_finish(result: Gio.AsyncResult): { get_secret(): { get_text(): string } | null }[];
+    }
+    function password_store(
+      schema: Schema,
+      attributes: Record<string, string>,
+      collection: string,
+      label: string,
+      password: string,
+      cancellable: null,
+      done: Gio.Callback,
+    ): void;
+    function password_store_finish(result: Gio.AsyncResult): boolean;
+  }
+  export default Secret;
 }
 
 declare module "gi://Soup?version=3.0" {
@@ -137,7 +263,8 @@ declare module "gi://Gdk?version=3.0" {
   namespace Gdk {
     const BUTTON_PRIMARY: number;
     const CURRENT_TIME: number;
-    interface Rectangle {
+    class Rectangle {
+      constructor(properties: { x: number; y: number; width: number; height: number });
       x: number;
       y: number;
       width: number;
@@ -151,10 +278,14 @@ declare module "gi://Gdk?version=3.0" {
     }
     class Display extends GObject.Object {
       static get_default(): Display;
-      get_default_seat(): {
-        get_pointer(): { get_position(): [screen: unknown, x: number, y: number] };
-      };
+      get_default_screen(): GObject.Object;
+      get_default_seat(): { get_pointer(): Device };
+      get_monitor(index: number): Monitor;
       get_monitor_at_window(window: Window): Monitor;
+      get_n_monitors(): number;
+    }
+    interface Device {
+      get_position(): [screen: unknown, x: number, y: number];
     }
     class Monitor extends GObject.Object {
       get_workarea(): Rectangle;
@@ -165,12 +296,32 @@ declare module "gi://Gdk?version=3.0" {
       set_cursor(cursor: Cursor | null): void;
       get_display(): Display;
     }
-    interface Event {
+    class Event {
+      static new(type: number): Event;
+      set_device(device: Device): void;
+      get_state(): [found: boolean, state: number];
+      get_keyval(): [found: boolean, key: number];
+      get_keycode(): [found: boolean, code: number];
       get_coords(): [found: boolean, x: number, y: number];
       get_root_coords(): [found: boolean, x: number, y: number];
       get_button(): [found: boolean, button: number];
       get_time(): number;
     }
+    class Keymap {
+      static get_for_display(display: Display): Keymap;
+      get_entries_for_keyval(key: number): [found: boolean, entries: { keycode: number }[]];
+    }
+    function keyval_from_name(name: string): number;
+    function keyval_to_lower(key: number): number;
+    const KEY_VoidSymbol: number;
+    const ModifierType: {
+      CONTROL_MASK: number;
+      SHIFT_MASK: number;
+      MOD1_MASK: number;
+      SUPER_MASK: number;
+    };
+    const EventType: { BUTTON_PRESS: number };
+    const Gravity: { NORTH_WEST: number };
     const WindowState: { ICONIFIED: number; MAXIMIZED: number; FULLSCREEN: number };
     const WindowEdge: Record<
       | "NORTH_WEST"
@@ -238,7 +389,92 @@ declare module "gi://Gtk?version=3.0" {
       begin_move_drag(button: number, x: number, y: number, time: number): void;
       begin_resize_drag(edge: number, button: number, x: number, y: number, time: number): void;
     }
-    const WindowPosition: { CENTER: number };
+    const WindowPosition: { CENTER: number; CENTER_ON_PARENT: number };
+    const MessageType: { INFO: number; WARNING: number; ERROR: number; QUESTION: number };
+    class MessageDialog extends Window {
+      constructor(properties: {
+        title: string;
+        text: string;
+        secondary_text: string;
+        message_type: number;
+        transient_for: Window | null;
+        modal: boolean;
+        window_position: number;
+      });
+      add_button(label: string, response: number): void;
+      set_default_response(response: number): void;
+      present(): void;
+    }
+    const FileChooserAction: { SELECT_FOLDER: number; OPEN: number; SAVE: number };
+    const ResponseType: { ACCEPT: number };
+    class FileFilter {
+      static new(): FileFilter;
+      set_name(name: string): void;
+      add_pattern(pattern: string): void;
+    }
+    class FileChooserNative extends GObject.Object {
+      static new(
+        title: string,
+        parent: Window | null,
+        action: number,
+        acceptLabel: string | null,
+        cancelLabel: string | null,
+      ): FileChooserNative;
+      set_modal(modal: boolean): void;
+      set_do_overwrite_confirmation(ask: boolean): void;
+      add_filter(filter: FileFilter): void;
+      set_current_folder(path: string): void;
+      set_current_name(name: string): void;
+      get_filename(): string | null;
+      show(): void;
+      destroy(): void;
+    }
+    class MenuItem extends Widget {
+      static new_with_label(label: string): MenuItem;
+      get_child(): Widget;
+      set_submenu(menu: Menu): void;
+      set_sensitive(enabled: boolean): void;
+    }
+    class SeparatorMenuItem extends MenuItem {}
+    class RadioMenuItem extends MenuItem {
+      static new_with_label_from_widget(group: RadioMenuItem | null, label: string): RadioMenuItem;
+      get_active(): boolean;
+      set_active(active: boolean): void;
+    }
+    class AccelLabel extends Widget {
+      set_accel(key: number, modifiers: number): void;
+    }
+    class Menu extends Widget {
+      append(item: MenuItem): void;
+      attach_to_widget(widget: Widget, detach: null): void;
+      show_all(): void;
+      popup_at_rect(
+        window: Gdk.Window,
+        rectangle: Gdk.Rectangle,
+        from: number,
+        to: number,
+        trigger: Gdk.Event | null,
+      ): void;
+    }
+    class Clipboard {
+      static get_default(display: Gdk.Display): Clipboard;
+      request_text(done: (clipboard: Clipboard, text: string | null) => void): void;
+      set_text(text: string, length: number): void;
+      store(): void;
+    }
+    class Settings extends GObject.Object {
+      static get_default(): Settings;
+      gtk_theme_name: string | null;
+      gtk_application_prefer_dark_theme: boolean;
+    }
+    class PrintSettings {
+      static new(): PrintSettings;
+      set(key: string, value: string): void;
+      set_printer(name: string): void;
+    }
+    function get_major_version(): number;
+    function get_minor_version(): number;
+    function get_micro_version(): number;
   }
   export default Gtk;
 }
@@ -265,6 +501,8 @@ declare module "gi://WebKit2?version=4.1" {
       get_security_manager(): SecurityManager;
       register_uri_scheme(scheme: string, answer: (request: URISchemeRequest) => void): void;
       set_automation_allowed(allowed: boolean): void;
+      set_spell_checking_enabled(enabled: boolean): void;
+      set_spell_checking_languages(languages: string[]): void;
     }
     class URISchemeRequest {
       get_uri(): string;
@@ -342,7 +580,15 @@ declare module "gi://WebKit2?version=4.1" {
         done: Gio.Callback | null,
       ): void;
     }
-    const LoadEvent: { FINISHED: number };
+    class PrintOperation extends GObject.Object {
+      static new(view: WebView): PrintOperation;
+      set_print_settings(settings: Gtk.PrintSettings): void;
+      print(): void;
+    }
+    function get_major_version(): number;
+    function get_minor_version(): number;
+    function get_micro_version(): number;
+    const LoadEvent: { COMMITTED: number; FINISHED: number };
     const NetworkError: { CANCELLED: number };
     const PolicyError: { FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE: number };
     class PolicyDecision {

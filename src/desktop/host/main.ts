@@ -2,27 +2,42 @@
 // tells it everything; it ends with the back end.
 import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
-import { exit } from "system";
-import type { AddressRequest } from "../desktop";
+import WebKit from "gi://WebKit2?version=4.1";
+import { exit, version } from "system";
+import type { MenuRole } from "../desktop";
 import { type Call, createPipe, type Reply } from "../pipe";
 import {
-  type HostFacts,
+  type HostEvents,
   type HostFunctions,
+  type HostMenuItem,
   type HostOptions,
   type HostWindowFunctions,
   NO_DISPLAY,
 } from "../protocol";
 import { serveAddresses } from "./addresses";
 import { connectBackEnd } from "./back-end";
+import { keepClipboard, readClipboard, writeClipboard } from "./clipboard";
+import { followDarkMode } from "./dark-mode";
+import { chooseFile, showMessage } from "./dialogs";
+import { getSecretKey, hasSecretService } from "./keychain";
+import { findPressedItem } from "./menu";
+import { openAddress } from "./open-address";
+import { followScreens, readScreens } from "./screens";
+import { listDictionaries } from "./spelling";
+import { createHostTray, type HostTray } from "./tray";
 import { createWebContext } from "./web-context";
 import { createHostWindow, type HostWindow } from "./window";
 
+GLib.set_prgname("vrelka-wiki");
+GLib.set_application_name("Vrelka-Wiki");
 if (!Gtk.init_check(null)[0]) exit(NO_DISPLAY);
 
 const loop = new GLib.MainLoop(null, false);
 const windows = new Map<number, HostWindow>();
-let context: ReturnType<typeof createWebContext>;
-let hostOptions: HostOptions;
+let host: HostOptions;
+let context: WebKit.WebContext;
+let menu: HostMenuItem[] = [];
+let tray: HostTray | undefined;
 
 const write = connectBackEnd(
   (chunk) => pipe.read(chunk),
@@ -31,27 +46,36 @@ const write = connectBackEnd(
 const pipe = createPipe({ write, handle, onError: (error) => logError(error as Error) });
 
 const functions: HostFunctions = {
-  start(options) {
-    hostOptions = options;
+  async start(options) {
+    host = options;
     context = createWebContext(options, () => [...windows.values()][0]?.page.view);
-    serveAddresses(
-      context,
-      options,
-      (view, request: Omit<AddressRequest, "window" | "body">, body) => {
-        const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
-        return pipe.ask(id, "address", [request], body);
-      },
-    );
-    return facts();
+    serveAddresses(context, options, (view, request, body) => {
+      const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
+      return pipe.ask(id, "address", [request], body);
+    });
+    followScreens((screens) => emit("screens", screens));
+    return {
+      versions: readVersions(),
+      prefersDark: await followDarkMode((dark) => emit("prefers-dark", dark)),
+      screens: readScreens(),
+      spellCheckLanguages: listDictionaries(),
+    };
   },
   createWindow(id, options) {
     const window = createHostWindow({
       options,
-      host: hostOptions,
+      host,
       context,
       parent: windows.get(options.parent ?? 0)?.window,
-      answerMessage: async (text) =>
-        (await pipe.ask(id, "message", [], text)).bytes ?? new Uint8Array(),
+      handleKey(event) {
+        const item = findPressedItem(menu, event);
+        if (item) choose(item);
+        return item !== undefined;
+      },
+      choose,
+      async answerMessage(text) {
+        return (await pipe.ask(id, "message", [], text)).bytes ?? new Uint8Array();
+      },
       emit(event, ...args) {
         if (event === "closed") windows.delete(id);
         pipe.tell(id, event, args);
@@ -59,15 +83,68 @@ const functions: HostFunctions = {
     });
     windows.set(id, window);
   },
-  quit: () => loop.quit(),
-} as HostFunctions;
+  setMenu(items) {
+    menu = items;
+  },
+  async createTray(options) {
+    tray?.destroy();
+    tray = await createHostTray(options, () => emit("tray-activated"), choose);
+    return tray !== undefined;
+  },
+  setTrayIcon: (path) => tray?.setIcon(path),
+  setTrayTooltip: (text) => tray?.setTooltip(text),
+  setTrayMenu: (items) => tray?.setMenu(items),
+  destroyTray() {
+    tray?.destroy();
+    tray = undefined;
+  },
+  chooseFile: (kind, options, parent) => chooseFile(kind, options, visibleWindow(parent)),
+  showMessage: (options, parent) => showMessage(options, visibleWindow(parent)),
+  openAddress,
+  readClipboard,
+  writeClipboard,
+  hasSecretService,
+  secretKey: getSecretKey,
+  quit() {
+    keepClipboard();
+    loop.quit();
+  },
+};
 
-function facts(): HostFacts {
+function emit<K extends keyof HostEvents>(event: K, ...args: Parameters<HostEvents[K]>): void {
+  pipe.tell(0, event, args);
+}
+
+/** A dialog over a hidden window would stay hidden itself. */
+function visibleWindow(id: number | undefined): Gtk.Window | null {
+  const window = windows.get(id ?? 0)?.window;
+  return window?.get_visible() ? window : null;
+}
+
+function choose(item: HostMenuItem): void {
+  const focused = [...windows.values()].find(({ state }) => state.focused);
+  if (!item.role) emit("menu-chosen", item.key);
+  else if (focused) runRole(focused, item.role);
+}
+
+function runRole({ functions: window, state }: HostWindow, role: MenuRole): void {
+  if (role === "reload") void window.reload(false);
+  else if (role === "toggleDevTools") window.setDeveloperTools(!state.developerTools);
+  else if (role === "toggleFullScreen") window.setFullScreen(!state.fullScreen);
+  else window.runEditCommand(role);
+}
+
+function readVersions() {
+  const gtk = [Gtk.get_major_version(), Gtk.get_minor_version(), Gtk.get_micro_version()];
+  const engine = [
+    WebKit.get_major_version(),
+    WebKit.get_minor_version(),
+    WebKit.get_micro_version(),
+  ];
   return {
-    versions: { shell: "", engine: "", runtime: "" },
-    prefersDark: false,
-    screens: [],
-    spellCheckLanguages: [],
+    shell: `GTK ${gtk.join(".")}`,
+    engine: `WebKitGTK ${engine.join(".")}`,
+    runtime: `GJS ${[version / 10000, (version / 100) % 100, version % 100].map(Math.floor).join(".")}`,
   };
 }
 
@@ -77,7 +154,7 @@ async function handle({ target, name, arguments: args }: Call, bytes: Uint8Array
   // It may have closed while the call was on its way.
   if (!window) return {};
   if (name === "post") window.page.post(bytes);
-  return { value: await call(window.functions as HostWindowFunctions, name, args) };
+  return { value: await call(window.functions, name, args) };
 }
 
 function call(owner: HostFunctions | HostWindowFunctions, name: string, args: unknown[]): unknown {

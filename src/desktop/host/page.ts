@@ -5,7 +5,9 @@ import WebKit from "gi://WebKit2?version=4.1";
 import type { LoadFailure } from "../desktop";
 import { POSTED } from "../page/relay-names";
 import { PAGES_ORIGIN } from "./addresses";
+import { readText } from "./files";
 import { waitFor } from "./wait-for";
+import { noteWebProcess } from "./web-process";
 
 /** The script world that holds the relay and the native message handlers. */
 const WORLD = "relay";
@@ -83,6 +85,7 @@ export function createPage(options: PageOptions): HostPage {
     }),
   });
   view.connect("load-changed", (_view, event) => {
+    if (event === WebKit.LoadEvent.COMMITTED) noteWebProcess(view);
     if (event === WebKit.LoadEvent.FINISHED) options.onLoaded();
   });
   view.connect("load-failed", (_view, _event, url, error) => {
@@ -137,8 +140,4 @@ function answer(
     );
     return true;
   });
-}
-
-function readText(path: string): string {
-  return new TextDecoder().decode(GLib.file_get_contents(path)[1]);
 }

@@ -12,14 +12,19 @@ import type {
   HostWindowOptions,
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
+import { type ChooseItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
+import { printToPdf } from "./print";
+import { setSpellCheckLanguages } from "./spelling";
+import { forgetWebProcess, webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
 
 export interface HostWindow {
   readonly window: Gtk.Window;
   readonly page: HostPage;
-  readonly functions: Omit<HostWindowFunctions, "popUpMenu" | "printToPdf" | "processUsage">;
+  readonly state: WindowState;
+  readonly functions: HostWindowFunctions;
 }
 
 export interface HostWindowParts {
@@ -28,6 +33,9 @@ export interface HostWindowParts {
   context: WebKit.WebContext;
   parent: Gtk.Window | undefined;
   answerMessage(text: Uint8Array): Promise<Uint8Array>;
+  /** Takes every key that the page has left over; true when it was used. */
+  handleKey(event: Gdk.Event): boolean;
+  choose: ChooseItem;
   emit<K extends keyof HostWindowEvents>(event: K, ...args: Parameters<HostWindowEvents[K]>): void;
 }
 
@@ -73,6 +81,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   let ready = false;
   let wasShown = false;
   let closing = false;
+  let spellCheck = options.spellCheck ?? false;
   let state: WindowState = {
     visible: false,
     focused: false,
@@ -98,7 +107,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
 
   function followState(): void {
     window.connect("window-state-event", () => reportState());
-    window.connect("notify::is-active", reportState);
+    window.connect("notify::is-active", () => {
+      // The engine has one spell checker for all windows; it serves the one in use.
+      if (window.is_active) context.set_spell_checking_enabled(spellCheck);
+      reportState();
+    });
     window.connect("show", reportState);
     window.connect("hide", reportState);
     window.connect("configure-event", () => reportBounds());
@@ -106,7 +119,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       emit("close-asked");
       return true;
     });
-    window.connect("destroy", () => emit("closed"));
+    window.connect("destroy", () => {
+      forgetWebProcess(view);
+      emit("closed");
+    });
+    window.connect_after("key-press-event", (_window, event) => parts.handleKey(event));
     view.connect("web-process-terminated", (_view, reason) => {
       emit("page-crashed", TERMINATION_REASONS[reason] ?? "ended");
     });
@@ -180,6 +197,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   return {
     window,
     page,
+    get state() {
+      return state;
+    },
     functions: {
       show() {
         // Window managers place a window anew when it comes back.
@@ -215,9 +235,16 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       post: () => {},
       runScript: page.runScript,
       runEditCommand: (command) => view.execute_editing_command(EDIT_COMMANDS[command]),
-      setSpellCheck() {},
+      setSpellCheck(enabled, languages) {
+        spellCheck = enabled;
+        if (languages) setSpellCheckLanguages(context, languages);
+        context.set_spell_checking_enabled(enabled);
+      },
       setDeveloperTools: (open) =>
         open ? view.get_inspector().show() : view.get_inspector().close(),
+      popUpMenu: (items, x, y) => popUpMenu(view, items, x, y, parts.choose),
+      printToPdf: (path) => printToPdf(view, path),
+      processId: () => webProcessOf(view),
     },
   };
 }

@@ -1,0 +1,158 @@
+// The tray icon, offered on the session bus as a StatusNotifierItem, the way of today's panels.
+import GdkPixbuf from "gi://GdkPixbuf?version=2.0";
+import Gio from "gi://Gio";
+import GLib from "gi://GLib";
+import type { HostMenuItem, HostTrayOptions } from "../protocol";
+import type { ChooseItem } from "./menu";
+import { createMenuService } from "./menu-service";
+import { waitFor } from "./wait-for";
+
+const WATCHER = "org.kde.StatusNotifierWatcher";
+const WATCHER_PATH = "/StatusNotifierWatcher";
+const ITEM_PATH = "/StatusNotifierItem";
+const MENU_PATH = "/StatusNotifierItem/Menu";
+/** Pictures as the bus wants them: width, height and the pixels as ARGB bytes. */
+const PICTURES = "a(iiay)";
+
+const ITEM_INTERFACE = `<node><interface name="org.kde.StatusNotifierItem">
+  <property name="Category" type="s" access="read"/>
+  <property name="Id" type="s" access="read"/>
+  <property name="Title" type="s" access="read"/>
+  <property name="Status" type="s" access="read"/>
+  <property name="WindowId" type="i" access="read"/>
+  <property name="IconName" type="s" access="read"/>
+  <property name="IconPixmap" type="${PICTURES}" access="read"/>
+  <property name="ToolTip" type="(s${PICTURES}ss)" access="read"/>
+  <property name="ItemIsMenu" type="b" access="read"/>
+  <property name="Menu" type="o" access="read"/>
+  <method name="Activate"><arg type="i"/><arg type="i"/></method>
+  <method name="SecondaryActivate"><arg type="i"/><arg type="i"/></method>
+  <method name="ContextMenu"><arg type="i"/><arg type="i"/></method>
+  <method name="Scroll"><arg type="i"/><arg type="s"/></method>
+  <signal name="NewIcon"/>
+  <signal name="NewTitle"/>
+  <signal name="NewToolTip"/>
+</interface></node>`;
+
+type Picture = [width: number, height: number, pixels: Uint8Array];
+
+export interface HostTray {
+  setIcon(path: string): void;
+  setTooltip(text: string): void;
+  setMenu(items: HostMenuItem[]): void;
+  destroy(): void;
+}
+
+/** Resolves to nothing when no panel shows such icons. */
+export async function createHostTray(
+  { icon, tooltip, menu }: HostTrayOptions,
+  activate: () => void,
+  choose: ChooseItem,
+): Promise<HostTray | undefined> {
+  const bus = await findTrayHost();
+  if (!bus) return undefined;
+  let pictures = readPictures(icon);
+  let text = tooltip;
+
+  const item = Gio.DBusExportedObject.wrapJSObject(ITEM_INTERFACE, {
+    Category: "ApplicationStatus",
+    Id: "vrelka-wiki",
+    Status: "Active",
+    WindowId: 0,
+    IconName: "",
+    ItemIsMenu: false,
+    Menu: MENU_PATH,
+    get Title() {
+      return text;
+    },
+    get IconPixmap() {
+      return new GLib.Variant(PICTURES, pictures);
+    },
+    get ToolTip() {
+      return new GLib.Variant(`(s${PICTURES}ss)`, ["", [], text, ""]);
+    },
+    Activate: activate,
+    SecondaryActivate: activate,
+    ContextMenu() {},
+    Scroll() {},
+  });
+  item.export(bus, ITEM_PATH);
+  const menuService = createMenuService(bus, MENU_PATH, choose);
+  menuService.setItems(menu);
+
+  // A panel that starts anew has to be told again.
+  const watch = Gio.bus_watch_name(Gio.BusType.SESSION, WATCHER, 0, register, null);
+  function register(): void {
+    const name = new GLib.Variant("(s)", [bus?.get_unique_name()]);
+    bus?.call(
+      WATCHER,
+      WATCHER_PATH,
+      WATCHER,
+      "RegisterStatusNotifierItem",
+      name,
+      null,
+      0,
+      -1,
+      null,
+      null,
+    );
+  }
+
+  return {
+    setIcon(path) {
+      pictures = readPictures(path);
+      item.emit_signal("NewIcon", null);
+    },
+    setTooltip(next) {
+      text = next;
+      item.emit_signal("NewTitle", null);
+      item.emit_signal("NewToolTip", null);
+    },
+    setMenu: menuService.setItems,
+    destroy() {
+      Gio.bus_unwatch_name(watch);
+      item.unexport();
+      menuService.destroy();
+    },
+  };
+}
+
+async function findTrayHost(): Promise<Gio.DBusConnection | undefined> {
+  try {
+    const bus = Gio.bus_get_sync(Gio.BusType.SESSION, null);
+    const question = new GLib.Variant("(ss)", [WATCHER, "IsStatusNotifierHostRegistered"]);
+    const properties = "org.freedesktop.DBus.Properties";
+    const answer = await waitFor(
+      (callback) =>
+        bus.call(WATCHER, WATCHER_PATH, properties, "Get", question, null, 0, 1000, null, callback),
+      (result) => bus.call_finish(result),
+    );
+    return (answer.recursiveUnpack() as [boolean])[0] ? bus : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The picture and, where it lies beside it, the one for dense screens. */
+function readPictures(path: string): Picture[] {
+  const dense = path.replace(/(\.\w+)$/, "@2x$1");
+  return [path, dense]
+    .filter((file) => file === path || GLib.file_test(file, GLib.FileTest.EXISTS))
+    .map(readPicture);
+}
+
+function readPicture(path: string): Picture {
+  const picture = GdkPixbuf.Pixbuf.new_from_file(path).add_alpha(false, 0, 0, 0);
+  const [width, height, rowLength] = [picture.width, picture.height, picture.rowstride];
+  const source = picture.get_pixels();
+  const pixels = new Uint8Array(width * height * 4);
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const from = row * rowLength + column * 4;
+      const to = (row * width + column) * 4;
+      pixels[to] = source[from + 3] ?? 0;
+      pixels.set(source.subarray(from, from + 3), to + 1);
+    }
+  }
+  return [width, height, pixels];
+}
