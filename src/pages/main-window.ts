@@ -1,14 +1,22 @@
 // The main window's composition root: hands the features to the frame and starts the page.
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/editor";
+import { wireAppMenu } from "../frame/page/app-menu";
 import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { connectFeatures } from "../frame/page/features";
 import { readNote, saveNote, setProjectConfigPersistedHandler } from "../frame/page/filesystem";
 import { wireFixedLinks } from "../frame/page/fixed-links";
+import { followLanguagePacks } from "../frame/page/language";
+import { wireLanguageMenu } from "../frame/page/language-menu";
 import { applyPersistedProjectConfig } from "../frame/page/live-config";
+import { followMenuEvents } from "../frame/page/menu-events";
 import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { listenForRouteChanges } from "../frame/page/router";
+import { wireSettingsAndHelpButtons } from "../frame/page/settings-opener";
+import { showShortcutsCheatsheet } from "../frame/page/shortcut-sheet";
+import { wireShortcuts } from "../frame/page/shortcuts";
+import { wireSidebar } from "../frame/page/sidebar";
 import { init } from "../frame/page/start-up";
 import { wireTitleBar } from "../frame/page/title-bar";
 import { wireUpdateControls } from "../frame/page/update-toast";
@@ -20,12 +28,19 @@ setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
 connectWindowDrag();
 wireTitleBar();
+wireAppMenu();
+wireLanguageMenu();
+wireSettingsAndHelpButtons(showShortcutsCheatsheet);
+wireSidebar();
 wireUpdateControls();
+wireShortcuts();
 wireFixedLinks();
 wireBreadcrumb();
 guardWikiLinkClicks();
 listenForRouteChanges();
 guardUnloading();
 refreshOnWindowFocus();
+followMenuEvents();
+followLanguagePacks();
 
 void init();

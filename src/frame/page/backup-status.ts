@@ -17,7 +17,10 @@ const ERROR_TEXTS = new Map<string, MessageKey>([
   ["EROFS", "app.backupError.ioEROFS"],
 ]);
 
+let shownStatus: BackupStatus | null = null;
+
 export function applyBackupStatus(status: BackupStatus): void {
+  shownStatus = status;
   const warning = document.getElementById("btnBackupWarning");
   if (!warning) return;
   const when = compactRelativeTime(status.lastSuccessAt);
@@ -37,6 +40,11 @@ export function applyBackupStatus(status: BackupStatus): void {
   } else {
     warning.removeAttribute("title");
   }
+}
+
+/** After a change of language. */
+export function repaintBackupStatus(): void {
+  if (shownStatus) applyBackupStatus(shownStatus);
 }
 
 export function friendlyBackupErrorText(code?: string | null, message?: string | null): string {

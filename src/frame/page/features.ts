@@ -37,7 +37,6 @@ export interface NavigationFeatures {
     point?: { clientX: number; clientY: number } | null,
   ): void;
 
-  updateBurgerButtonLabel(): void;
   /** Both show a width without storing it and return the width that is shown. */
   applySidebarWidth(px: number): number;
   applyD4NotesColumnWidth(px: number): number;
@@ -97,8 +96,6 @@ export interface NoteFeatures {
   showIconPicker(anchor: HTMLElement, onSelect: (icon: string) => void): void;
   /** The picture of an icon id of the library, else an empty text. */
   resolveIconLibraryPath(id: string): string;
-  /** Texts of the open note's header and toolbar, after a change of language. */
-  relabelNote(): void;
 }
 
 export interface OverviewFeatures {
@@ -194,6 +191,8 @@ export interface PluginPanel {
 export interface PluginFeatures {
   commandsForPlace(place: string): PluginCommand[];
   panels(): PluginPanel[];
+  /** Reads commands, panels and their texts from the back end again. */
+  refreshPluginUi(): Promise<void>;
   /** "plugin:<plugin id>:<command id>" */
   runPluginChoice(choice: string): Promise<void>;
   openPluginPanel(pluginId: string, panelId: string): Promise<void>;
@@ -243,7 +242,6 @@ const connected: Features = {
     renderNavTree: nothing,
     renderD4NotesColumn: nothing,
     showContextMenu: nothing,
-    updateBurgerButtonLabel: nothing,
     applySidebarWidth: (px) => px,
     applyD4NotesColumnWidth: (px) => px,
     loadIncomingWithSidebarCount: async () => [],
@@ -284,7 +282,6 @@ const connected: Features = {
     restoreNoteFlow: async () => false,
     showIconPicker: nothing,
     resolveIconLibraryPath: () => "",
-    relabelNote: nothing,
   },
   overview: {
     renderHome: nothingLater,
@@ -343,6 +340,7 @@ const connected: Features = {
   plugins: {
     commandsForPlace: () => [],
     panels: () => [],
+    refreshPluginUi: nothingLater,
     runPluginChoice: nothingLater,
     openPluginPanel: nothingLater,
     updateEditorPluginToolbar: nothing,

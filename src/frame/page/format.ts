@@ -59,6 +59,11 @@ export function noteCountLabel(count: number): string {
   return countLabel(count, t("app.noteOne"), t("app.noteMany"));
 }
 
+/** Above the notes column of design4. */
+export function d4NotesCountText(count: number): string {
+  return count === 1 ? t("d4.notesCountOne") : t("d4.notesCount", { count });
+}
+
 function readDate(iso: string | null | undefined): Date | null {
   const date = new Date(iso || Number.NaN);
   return Number.isNaN(date.getTime()) ? null : date;

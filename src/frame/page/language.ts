@@ -1,12 +1,64 @@
-// The texts of the frame that depend on its state, in the page's current language.
-import { getLanguage } from "../../i18n/page/i18n";
+// Brings everything that the page shows into another language, without a reload. The translation
+// engine fills the static texts; here is what depends on the state of the page.
+import { vrelkaAPI } from "../../bridge/page/api";
+import type { PageLanguagePack } from "../../i18n/common/language-pack";
+import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
+import { repaintBackupStatus } from "./backup-status";
 import { features } from "./features";
 import { updateAppBranding } from "./live-config";
-import { els } from "./state";
+import { updateEditorToolbarI18n } from "./note-labels";
+import {
+  refreshIncomingSidebarCount,
+  renderCurrentRouteAfterDataChange,
+  updateTrashBadge,
+} from "./refresh";
+import { updateBurgerButtonLabel } from "./sidebar";
+import { els, state } from "./state";
+import { relabelStatusBar } from "./status-bar";
+import { setTitlebarMaximizeState, updateThemeButtonTitle } from "./title-bar";
+import { updateWikiSettings } from "./wiki-settings";
 
+/** Runs right after the engine, which has just written over some of these texts. */
 export function updateDynamicI18nTexts(): void {
-  els.titlebarLangCode.textContent = getLanguage().slice(0, 2).toUpperCase();
   updateAppBranding();
-  features.navigation.updateBurgerButtonLabel();
-  features.navigation.renderNavTree();
+  updateBurgerButtonLabel();
+  setTitlebarMaximizeState();
+  updateThemeButtonTitle();
+  els.titlebarLangCode.textContent = getLanguage().toUpperCase();
+  features.navigation.updateSelectionUi();
+  features.search.relabelSearch();
+  if (state.tree.length > 0) features.navigation.renderNavTree();
+  updateEditorToolbarI18n();
+}
+
+/** Draws the statuses and the shown view again; text that can't be saved stays on its old view. */
+export function refreshLanguageDependentUi(): void {
+  relabelStatusBar();
+  repaintBackupStatus();
+  features.sync.updateTitlebarSync();
+  features.sync.relabelSync();
+  void features.system.checkForUpdateAndRender();
+  void features.plugins.refreshPluginUi();
+  void renderCurrentRouteAfterDataChange();
+  void refreshIncomingSidebarCount();
+  void updateTrashBadge();
+}
+
+/** Called once, when the page loads. */
+export function followLanguagePacks(): void {
+  vrelkaAPI.i18n.onPacksChanged((packs) => {
+    const { removedActive } = registerLanguagePacks(packs as PageLanguagePack[]);
+    updateDynamicI18nTexts();
+    refreshLanguageDependentUi();
+    if (removedActive) void storeGerman();
+  });
+}
+
+async function storeGerman(): Promise<void> {
+  try {
+    await vrelkaAPI.i18n.setLanguage("de");
+    await updateWikiSettings({ language: "de" });
+  } catch (error) {
+    console.error("Sprache konnte nicht zurückgesetzt werden:", error);
+  }
 }

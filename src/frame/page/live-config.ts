@@ -13,6 +13,7 @@ import {
   applyTopbarActionsPlacement,
 } from "./placements";
 import { activeUiDesign, render } from "./render";
+import { updateBurgerButtonLabel } from "./sidebar";
 import { state } from "./state";
 import { resolveUiDesign, type UiDesign } from "./ui-design";
 
@@ -97,7 +98,7 @@ function rearrange(design: UiDesign): void {
   features.search.closeSearchDropdown();
   applySearchZonePlacement();
   applyTopbarActionsPlacement();
-  features.navigation.updateBurgerButtonLabel();
+  updateBurgerButtonLabel();
   applyNoteDatesPlacement();
   applyEditorToolbarPlacement(design);
   // Pages with an editor look the same in every design, and their text is not put at risk.

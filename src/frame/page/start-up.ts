@@ -2,11 +2,6 @@
 // screen looks right; whatever shows the wiki's content comes after it.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import {
-  setAutoCloseBracketsEnabled,
-  setHighlightActiveLineEnabled,
-  setLineNumbersEnabled,
-} from "../../editor/page/editor";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -14,6 +9,7 @@ import { setProject } from "./app-state";
 import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
 import { currentSlug } from "./current-route";
+import { applyEditorPreferences, editorConfig } from "./editor-preferences";
 import { type BackupStatus, features } from "./features";
 import { onIncomingCreated } from "./incoming";
 import { updateDynamicI18nTexts } from "./language";
@@ -26,7 +22,11 @@ import {
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
 import { activeUiDesign, renderActiveIncoming } from "./render";
-import { applyIncomingSidebarVisibility, syncLockWikiButtonVisibility } from "./sidebar";
+import {
+  applyIncomingSidebarVisibility,
+  syncLockWikiButtonVisibility,
+  updateBurgerButtonLabel,
+} from "./sidebar";
 import { wireSidebarContextMenuTriggers } from "./sidebar-context-menu";
 import { setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
 import { initEllipsisTooltips } from "./tooltip";
@@ -101,17 +101,14 @@ function applyAppearance(config: ProjectConfig): void {
   features.looks.applyReadingWidth(config.readingWidthEnabled, config.readingWidthKey);
   features.looks.applySettingsBlur(config.settingsBlur);
   features.looks.applyEditorFontSize(config.editorFontSize);
-  const editor = editorConfig(config);
-  setLineNumbersEnabled(editor.lineNumbers !== false);
-  setHighlightActiveLineEnabled(editor.highlightActiveLine !== false);
-  setAutoCloseBracketsEnabled(editor.autoCloseBrackets !== false);
+  applyEditorPreferences(config);
 }
 
 function restoreSidebar(config: ProjectConfig): void {
   const { navigation } = features;
   const { sidebarWidth, d4NotesColumnWidth } = config;
   document.body.classList.toggle("sidebar-collapsed", config.sidebarCollapsed === true);
-  navigation.updateBurgerButtonLabel();
+  updateBurgerButtonLabel();
   const isDesign4 = activeUiDesign() === "design4";
   if (isStoredSidebarWidth(sidebarWidth)) navigation.applySidebarWidth(sidebarWidth);
   else if (isDesign4) navigation.applySidebarWidth(D4_SIDEBAR_WIDTH);
@@ -136,6 +133,3 @@ async function followBackupStatus(): Promise<void> {
 
 /** Read anew after every wait: other steps may have saved a change meanwhile. */
 const openConfig = (): ProjectConfig => state.project.config ?? {};
-
-const editorConfig = (config: ProjectConfig): Record<string, unknown> =>
-  (config.editor as Record<string, unknown> | undefined) ?? {};

@@ -1,10 +1,68 @@
-// The title bar: the window has no other one.
-import { vrelkaAPI } from "../../bridge/page/api";
+// The title bar: the window has no other one. Its free surfaces carry `data-window-drag`, by which
+// the desktop moves the window and maximises it on a double click.
+import { t } from "../../i18n/page/i18n";
+import { features } from "./features";
 import { els } from "./state";
+import { updateWikiSettings } from "./wiki-settings";
+import {
+  close,
+  isMaximized,
+  minimize,
+  onMaximizedChanged,
+  toggleMaximize,
+} from "./window-controls";
 
+/** Only the window knows; the page shows its last report. */
+let titlebarIsMaximized = false;
+
+/** Called once, when the page loads. */
 export function wireTitleBar(): void {
-  const { minimize, toggleMaximize, close } = vrelkaAPI.windowControls;
   els.btnWinMinimize.addEventListener("click", () => void minimize());
   els.btnWinMaximize.addEventListener("click", () => void toggleMaximize());
   els.btnWinClose.addEventListener("click", () => void close());
+  isMaximized().then(setTitlebarMaximizeState, () => {});
+  onMaximizedChanged(setTitlebarMaximizeState);
+
+  forwardClicks(els.titlebarSidebarBtn, "burgerBtn");
+  forwardClicks(els.titlebarSettingsBtn, "btnSettings");
+  forwardClicks(els.titlebarSyncStatus, "btnSync");
+  els.btnSync.addEventListener("click", () => features.sync.openSyncSettingsModal());
+  features.sync.updateTitlebarSync();
+
+  els.titlebarThemeBtn.addEventListener("click", () => void toggleThemeMode());
+  document.addEventListener("vrelka-wiki:theme-changed", updateThemeButtonTitle);
+}
+
+/** Without an argument it only brings the texts into the current language. */
+export function setTitlebarMaximizeState(isMaximized = titlebarIsMaximized): void {
+  titlebarIsMaximized = isMaximized;
+  const label = isMaximized ? t("titlebar.restore") : t("titlebar.maximize");
+  els.btnWinMaximize.classList.toggle("is-maximized", isMaximized);
+  els.btnWinMaximize.title = label;
+  els.btnWinMaximize.setAttribute("aria-label", label);
+}
+
+/** Names the mode that a click leads to. */
+export function updateThemeButtonTitle(): void {
+  els.titlebarThemeBtn.title = isLight() ? t("titlebar.themeToDark") : t("titlebar.themeToLight");
+}
+
+async function toggleThemeMode(): Promise<void> {
+  if (features.lock.isAppLockActive()) return;
+  const themeMode = isLight() ? "dark" : "light";
+  features.looks.applyThemeMode(themeMode);
+  try {
+    await updateWikiSettings({ themeMode });
+  } catch (error) {
+    console.error("Hell/Dunkel-Modus konnte nicht gespeichert werden:", error);
+  }
+}
+
+const isLight = (): boolean => document.body.classList.contains("theme-light");
+
+/** One handler for each action. A click made by code reaches controls that the lock has covered. */
+function forwardClicks(button: HTMLElement, id: string): void {
+  button.addEventListener("click", () => {
+    if (!features.lock.isAppLockActive()) document.getElementById(id)?.click();
+  });
 }

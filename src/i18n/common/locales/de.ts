@@ -483,6 +483,7 @@ export default {
       "Im Editor rückt die Tab-Taste Text ein. Mit Strg+M schaltest du um: Dann verlässt Tab den Editor.",
     ctrlKey: "Strg",
     shiftKey: "Umschalt",
+    inReplaceField: "im Ersetzen-Feld",
     section_general: "Allgemein",
     section_editor: "Notiz & Editor",
     section_inSearch: "In der Suche",

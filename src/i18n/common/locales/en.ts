@@ -482,6 +482,7 @@ export default {
       "In the editor, Tab indents text. Press Ctrl+M to switch: then Tab leaves the editor.",
     ctrlKey: "Ctrl",
     shiftKey: "Shift",
+    inReplaceField: "in the replace field",
     section_general: "General",
     section_editor: "Note & Editor",
     section_inSearch: "In Search",
