@@ -104,12 +104,12 @@ test("calls each subscription once, with the payload alone, until it ends", () =
   const end = api.pluginsApi.onChanged(listener);
   api.pluginsApi.onChanged(listener);
   api.designs.onPluginsChanged(silent);
-  sendEvent(window, "plugins:changed", { id: "a" } as never);
+  sendEvent(window, "plugins:changed", { id: "a" });
   expect(listener.mock.calls).toEqual([[{ id: "a" }], [{ id: "a" }]]);
   expect(silent.mock.calls).toEqual([[]]);
   end();
   end();
-  sendEvent(window, "plugins:changed", { id: "b" } as never);
+  sendEvent(window, "plugins:changed", { id: "b" });
   expect(listener).toHaveBeenCalledTimes(3);
 });
 

@@ -27,7 +27,7 @@ export interface PluginsRequests {
 }
 
 export interface PluginsEvents {
-  "plugins:changed": undefined;
+  "plugins:changed": { id: string };
   "plugins:settingsChanged": unknown;
   "plugins:openNote": unknown;
   "plugins:confirmPlan": unknown;
