@@ -1,17 +1,8 @@
 // What the focus does inside a dialog.
 
-const FOCUSABLE_SELECTOR = [
-  "button:enabled",
-  'input:enabled:not([type="hidden"])',
-  "select:enabled",
-  "textarea:enabled",
-  "a[href]",
-  "summary",
-  '[contenteditable="true"]',
-  "[tabindex]",
-]
-  .map((selector) => `${selector}:not([tabindex="-1"])`)
-  .join(", ");
+const FOCUSABLE_SELECTOR =
+  ':is(button, input, select, textarea, a[href], summary, [contenteditable="true"], [tabindex])' +
+  ':not(:disabled, [type="hidden"], [tabindex="-1"])';
 
 /** The elements that Tab reaches, in the order of the document. */
 export function focusableElements(dialog: HTMLElement): HTMLElement[] {

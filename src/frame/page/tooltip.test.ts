@@ -1,0 +1,43 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { initEllipsisTooltips } from "./tooltip";
+
+initEllipsisTooltips();
+const shown = () =>
+  document.querySelector<HTMLElement>(".ellipsis-tooltip:not([hidden])")?.textContent;
+const find = (selector: string) => document.querySelector(selector) as HTMLElement;
+const pointAt = (target: HTMLElement) =>
+  target.dispatchEvent(new MouseEvent("pointerover", { bubbles: true }));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const style = "overflow: hidden; text-overflow: ellipsis";
+  document.body.innerHTML = `<p id="cut" style="${style}">Ein <b>langer</b> Titel</p>
+    <p id="whole" style="${style}">Kurz</p>`;
+  Object.defineProperty(find("#cut"), "scrollWidth", { value: 300 });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it("shows the text of a cut element after a moment, until something else happens", () => {
+  pointAt(find("#whole"));
+  vi.advanceTimersByTime(500);
+  expect(shown()).toBeUndefined();
+  pointAt(find("b"));
+  vi.advanceTimersByTime(440);
+  pointAt(find("#cut"));
+  expect(shown()).toBeUndefined();
+  vi.advanceTimersByTime(10);
+  expect(shown()).toBe("Ein langer Titel");
+  window.dispatchEvent(new Event("scroll"));
+  expect(shown()).toBeUndefined();
+});
+
+it("shows nothing for an element that has gone meanwhile", () => {
+  pointAt(find("#cut"));
+  find("#cut").remove();
+  vi.advanceTimersByTime(500);
+  expect(shown()).toBeUndefined();
+});
