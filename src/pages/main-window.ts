@@ -1,6 +1,7 @@
 // The main window's composition root: hands the features to the frame and starts the page.
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/editor";
+import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireAppMenu } from "../frame/page/app-menu";
 import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { connectFeatures } from "../frame/page/features";
@@ -14,7 +15,6 @@ import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { listenForRouteChanges } from "../frame/page/router";
 import { wireSettingsAndHelpButtons } from "../frame/page/settings-opener";
-import { showShortcutsCheatsheet } from "../frame/page/shortcut-sheet";
 import { wireShortcuts } from "../frame/page/shortcuts";
 import { wireSidebar } from "../frame/page/sidebar";
 import { init } from "../frame/page/start-up";
@@ -30,7 +30,8 @@ connectWindowDrag();
 wireTitleBar();
 wireAppMenu();
 wireLanguageMenu();
-wireSettingsAndHelpButtons(showShortcutsCheatsheet);
+wireSettingsAndHelpButtons();
+wireEditorAnnouncements();
 wireSidebar();
 wireUpdateControls();
 wireShortcuts();

@@ -99,7 +99,7 @@ describe("a menu", () => {
   });
 });
 
-describe("a menu of 250 by 200 pixels in a window of 800 by 600 stands", () => {
+describe("a menu of 200 by 250 pixels in a window of 800 by 600 stands", () => {
   it.each([
     ["at the point", [100, 100], null, "100px", "100px"],
     ["above the lower edge", [100, 580], null, "100px", "342px"],

@@ -16,17 +16,15 @@ import { canLeaveCurrentRoute } from "./leave-guard";
 import { applyAccent, updateAppBranding } from "./live-config";
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
+import { showShortcutsCheatsheet } from "./shortcut-sheet";
 import { applyIncomingSidebarVisibility, syncLockWikiButtonVisibility } from "./sidebar";
 import { els, setViewMode, state, type ViewMode } from "./state";
 
 /** What the settings window gets of the main window. */
 export type SettingsContext = ReturnType<typeof settingsContext>;
 
-let showShortcuts = () => {};
-
 /** Called once, when the page loads. */
-export function wireSettingsAndHelpButtons(showShortcutsCheatsheet: () => void): void {
-  showShortcuts = showShortcutsCheatsheet;
+export function wireSettingsAndHelpButtons(): void {
   document
     .getElementById("btnSettings")
     ?.addEventListener("click", () => void openSettingsWindow());
@@ -58,7 +56,7 @@ function settingsContext(initialSection: string | null) {
     onProjectPathChange(path: string): void {
       if (state.project.path) setProject({ ...state.project, path });
     },
-    onShowShortcuts: () => showShortcuts(),
+    onShowShortcuts: () => showShortcutsCheatsheet(),
     onWikiNameChange: (name: string) => updateAppBranding(name),
     onOpenNote: openNoteOfLog,
   };
