@@ -7,6 +7,7 @@ import type { HostFacts, HostWindowFunctions } from "./protocol";
 
 export interface HostedWindow {
   readonly window: DesktopWindow;
+  readonly options: WindowOptions;
   /** Takes what the host reports of this window, or asks for its page. */
   receive(name: string, args: unknown[], bytes: Uint8Array): Reply | Promise<Reply>;
   /** The host is gone, and the window with it. */
@@ -129,6 +130,7 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
 
   return {
     window,
+    options,
     async receive(name, args, bytes) {
       if (name === "message") {
         if (!answerMessage) throw new Error("Nobody answers this page.");

@@ -1,6 +1,7 @@
 // Starts the window host and offers it to the back end as a `Desktop`.
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { dirname, join } from "node:path";
+import { createInterface } from "node:readline";
 import type { Duplex } from "node:stream";
 import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from "./desktop";
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
@@ -17,7 +18,7 @@ export type StartDesktopOptions = DesktopOptions & { hostScript: string };
 export async function startDesktop(options: StartDesktopOptions): Promise<Desktop> {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw noDisplay();
   const child = spawn("gjs", ["-m", options.hostScript], {
-    stdio: ["ignore", "pipe", "inherit", "pipe"],
+    stdio: ["ignore", "inherit", "pipe", "pipe"],
   });
   const ended = endOf(child);
   const windows = new Map<number, HostedWindow>();
@@ -42,6 +43,11 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
       for (const listener of darkListeners) listener(prefersDark);
     }
     return {};
+  });
+  readConsole(child, (line) => {
+    // The engine doesn't say which window wrote it.
+    const window = [...windows.values()].find((one) => one.options.developerTools);
+    window?.receive("console", [line.message, line.source, line.line], new Uint8Array());
   });
   const host: Host = {
     tell: (name, ...args) => pipe.tell(0, name, args),
@@ -164,6 +170,24 @@ function hostOptions({ hostScript, addresses, ...options }: StartDesktopOptions)
     schemes: Object.keys(addresses.schemes),
   };
 }
+
+interface ConsoleLine {
+  message: string;
+  source: string;
+  line: number;
+}
+
+/** The engine writes what pages log to its error stream, among its own messages. */
+function readConsole(child: ChildProcess, onLine: (line: ConsoleLine) => void): void {
+  if (!child.stderr) return;
+  createInterface(child.stderr).on("line", (text) => {
+    const [, source, line, message] = CONSOLE_LINE.exec(text) ?? [];
+    if (message !== undefined) onLine({ message, source: source ?? "", line: Number(line) });
+    else process.stderr.write(`${text}\n`);
+  });
+}
+
+const CONSOLE_LINE = /^(\S+):(\d+):\d+: CONSOLE ([A-Z ]+ .*)$/;
 
 /** Resolves when the host has ended, to the error that says why. */
 function endOf(child: ChildProcess): Promise<Error> {

@@ -6,6 +6,7 @@ import WebKit from "gi://WebKit2?version=4.1";
 import type { AddressRequest, AddressResponse } from "../desktop";
 import { join, type Reply } from "../pipe";
 import type { HostOptions } from "../protocol";
+import { OFFERS, takeOffer } from "./incoming-files";
 import { waitFor } from "./wait-for";
 
 export const PAGES_SCHEME = "vrelka";
@@ -53,7 +54,10 @@ export function serveAddresses(
   async function answer(request: WebKit.URISchemeRequest): Promise<void> {
     const address = readAddress(request);
     if (!address) return fail(request, "The address cannot be read.");
-    const segment = address.path.split("/")[1] ?? "";
+    const [, segment = "", name = ""] = address.path.split("/");
+    if (address.scheme === PAGES_SCHEME && segment === OFFERS) {
+      return sendOffer(request, takeOffer(name));
+    }
     if (address.scheme === PAGES_SCHEME && !segments.includes(segment)) {
       const file = address.host === "app" && findPageFile(pagesFolder, address.path);
       if (!file) return fail(request, "There is no such file.");
@@ -65,8 +69,7 @@ export function serveAddresses(
     const reply = await askBackEnd(request.get_web_view(), address, body);
     const head = reply.value as Omit<AddressResponse, "body">;
     if (head.file) return sendFile(request, head.file, head);
-    const bytes = new GLib.Bytes(reply.bytes ?? new Uint8Array());
-    send(request, Gio.MemoryInputStream.new_from_bytes(bytes), bytes.get_size(), head);
+    sendBytes(request, reply.bytes ?? new Uint8Array(), head);
   }
 }
 
@@ -92,6 +95,25 @@ function findPageFile(folder: string, path: string): string | undefined {
   const names = path.split("/").slice(1);
   if (names.some((name) => name === "" || name.startsWith(".") || name.includes("\0"))) return;
   return `${folder}/${names.join("/")}`;
+}
+
+async function sendOffer(
+  request: WebKit.URISchemeRequest,
+  offer: ReturnType<typeof takeOffer>,
+): Promise<void> {
+  const head = { status: 200, contentType: "application/octet-stream" };
+  if (!offer) fail(request, "There is no such file.");
+  else if ("path" in offer) await sendFile(request, offer.path, head);
+  else sendBytes(request, offer.bytes, head);
+}
+
+function sendBytes(
+  request: WebKit.URISchemeRequest,
+  content: Uint8Array,
+  head: Omit<AddressResponse, "body">,
+): void {
+  const bytes = new GLib.Bytes(content);
+  send(request, Gio.MemoryInputStream.new_from_bytes(bytes), bytes.get_size(), head);
 }
 
 async function sendFile(

@@ -65,6 +65,7 @@ declare module "gi://GLib" {
     function get_user_config_dir(): string;
     function path_get_basename(path: string): string;
     function path_get_dirname(path: string): string;
+    function uuid_string_random(): string;
     function set_application_name(name: string): void;
     function set_prgname(name: string): void;
   }
@@ -107,6 +108,9 @@ declare module "gi://Gio" {
     }
     class File {
       static new_for_path(path: string): File;
+      static new_for_uri(uri: string): File;
+      get_path(): string | null;
+      query_info(attributes: string, flags: number, cancellable: null): FileInfo;
       read_async(priority: number, cancellable: null, done: Callback): void;
       read_finish(result: AsyncResult): FileInputStream;
       enumerate_children(
@@ -116,6 +120,14 @@ declare module "gi://Gio" {
       ): { next_file(cancellable: null): { get_name(): string } | null };
     }
     const IOErrorEnum: { NOT_FOUND: number };
+    interface FileInfo {
+      get_content_type(): string | null;
+      get_display_name(): string;
+      get_file_type(): number;
+      get_size(): number;
+    }
+    const FileType: { REGULAR: number };
+    function content_type_get_mime_type(type: string): string | null;
     class AppInfo {
       static launch_default_for_uri_async(
         uri: string,
@@ -186,6 +198,7 @@ declare module "gi://GdkPixbuf?version=2.0" {
       readonly rowstride: number;
       add_alpha(substitute: boolean, red: number, green: number, blue: number): Pixbuf;
       get_pixels(): Uint8Array;
+      save_to_bufferv(type: string, keys: string[], values: string[]): [boolean, Uint8Array];
     }
   }
   export default GdkPixbuf;
@@ -350,6 +363,7 @@ declare module "gi://GdkX11?version=3.0" {
 
 declare module "gi://Gtk?version=3.0" {
   import type Gdk from "gi://Gdk?version=3.0";
+  import type GdkPixbuf from "gi://GdkPixbuf?version=2.0";
   import type GObject from "gi://GObject";
 
   namespace Gtk {
@@ -458,9 +472,13 @@ declare module "gi://Gtk?version=3.0" {
     }
     class Clipboard {
       static get_default(display: Gdk.Display): Clipboard;
+      request_image(done: (clipboard: Clipboard, picture: GdkPixbuf.Pixbuf | null) => void): void;
       request_text(done: (clipboard: Clipboard, text: string | null) => void): void;
       set_text(text: string, length: number): void;
       store(): void;
+    }
+    interface SelectionData {
+      get_uris(): string[];
     }
     class Settings extends GObject.Object {
       static get_default(): Settings;
@@ -545,6 +563,7 @@ declare module "gi://WebKit2?version=4.1" {
       constructor(properties: Record<string, boolean>);
     }
     class WebInspector extends GObject.Object {
+      detach(): void;
       show(): void;
       close(): void;
     }

@@ -41,6 +41,8 @@ export interface HostPage {
   readonly view: WebKit.WebView;
   load(): void;
   post(text: Uint8Array): void;
+  /** Dispatches an event on the document that brings `detail` to the relay. */
+  tellRelay(event: string, detail: unknown): void;
   runScript(source: string): Promise<string | null>;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   allowsUnload(): Promise<boolean>;
@@ -112,6 +114,11 @@ export function createPage(options: PageOptions): HostPage {
       const value = new GLib.Variant("s", new TextDecoder().decode(text));
       const values = new GLib.Variant("a{sv}", { text: value });
       view.call_async_javascript_function(source, -1, values, WORLD, null, null, null);
+    },
+    tellRelay(event, detail) {
+      const init = JSON.stringify({ detail });
+      const source = `document.dispatchEvent(new CustomEvent("${event}", ${init})); null`;
+      void evaluate(source, WORLD).catch(() => {});
     },
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
     async allowsUnload() {

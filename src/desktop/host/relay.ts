@@ -2,6 +2,7 @@
 // native message handlers.
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
 import { REQUEST } from "../page/relay-names";
+import { completeFileEvents } from "./relay-files";
 
 interface NativeHandler {
   postMessage(text: string): Promise<string>;
@@ -15,6 +16,10 @@ declare global {
 
 const handlers = window.webkit.messageHandlers;
 
+async function askHost(request: WindowRequest): Promise<unknown> {
+  return JSON.parse(await handlers.window.postMessage(JSON.stringify(request)));
+}
+
 document.addEventListener(REQUEST, async (event) => {
   event.preventDefault();
   const { to, text, answer } = (event as CustomEvent<RelayRequest>).detail;
@@ -27,7 +32,5 @@ document.addEventListener(REQUEST, async (event) => {
   document.dispatchEvent(new CustomEvent(answer, { detail }));
 });
 
-document.addEventListener("DOMContentLoaded", () => {
-  const ready: WindowRequest = { kind: "ready" };
-  void handlers.window.postMessage(JSON.stringify(ready));
-});
+document.addEventListener("DOMContentLoaded", () => void askHost({ kind: "ready" }));
+completeFileEvents(askHost);

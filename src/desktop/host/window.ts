@@ -4,7 +4,7 @@ import GdkX11 from "gi://GdkX11?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { Rectangle, WindowState } from "../desktop";
-import type { WindowRequest } from "../page/relay-names";
+import { DRAGGED, type WindowRequest } from "../page/relay-names";
 import type {
   HostOptions,
   HostWindowEvents,
@@ -12,6 +12,7 @@ import type {
   HostWindowOptions,
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
+import { followIncomingFiles } from "./incoming-files";
 import { type ChooseItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
@@ -74,6 +75,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     emit("navigate", request),
   );
   if (resizable) watchEdges(window, view);
+  const incoming = followIncomingFiles(view, (files) => page.tellRelay(DRAGGED, files));
   window.add(view);
   view.show();
   setSize();
@@ -132,13 +134,17 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     });
     const inspector = view.get_inspector();
     const setDeveloperTools = (developerTools: boolean) => {
+      if (state.developerTools === developerTools) return false;
       state = { ...state, developerTools };
       emit("state", state);
       if (developerTools) emit("developer-tools-opened");
-    };
-    inspector.connect("open-window", () => {
-      setDeveloperTools(true);
       return false;
+    };
+    inspector.connect("open-window", () => setDeveloperTools(true));
+    inspector.connect("attach", () => {
+      // They would cover half of the page; their own window is what is wanted.
+      setTimeout(() => inspector.detach());
+      return setDeveloperTools(true);
     });
     inspector.connect("closed", () => setDeveloperTools(false));
   }
@@ -179,13 +185,16 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     ready = true;
   }
 
-  function answerPage(request: WindowRequest): void {
+  function answerPage(request: WindowRequest): unknown {
+    if (request.kind === "dropped-files") return incoming.takeDropped();
+    if (request.kind === "pasted-files") return incoming.takePasted();
     if (request.kind === "ready") becomeReady();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
       if (state.maximized) window.unmaximize();
       else window.maximize();
     }
+    return null;
   }
 
   function startMove(): void {
