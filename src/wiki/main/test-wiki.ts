@@ -22,9 +22,13 @@ export interface TestWiki {
   files(relPath?: string): string[];
 }
 
-export function createTestWiki(files: Record<string, string> = {}): TestWiki {
+/** Tests that run at the same time pass the `onTestFinished` of their own context. */
+export function createTestWiki(
+  files: Record<string, string> = {},
+  onFinished: (clean: () => void) => void = onTestFinished,
+): TestWiki {
   const path = mkdtempSync(join(tmpdir(), "vrelka-wiki-"));
-  onTestFinished(() => rmSync(path, { recursive: true, force: true }));
+  onFinished(() => rmSync(path, { recursive: true, force: true }));
   const wiki: TestWiki = {
     path,
     read: (relPath) => readFileSync(join(path, relPath), "utf8"),

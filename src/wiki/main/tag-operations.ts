@@ -1,0 +1,80 @@
+// Renames, merges and deletes a tag in all notes that carry it, and takes that back. Tags live only
+// in the notes, and a note that changed since the snapshot is left alone.
+import type {
+  TagOperation,
+  TagSnapshotEntry,
+  TagSummary,
+  TagUndoEntry,
+  TagUndoSummary,
+} from "../common/batch-records";
+import { runBatch } from "./batch";
+import { noteBodyVersion } from "./note-files";
+import { readNote, writeNote } from "./notes";
+import { getSearchDocuments } from "./search-documents";
+
+export function collectNotesByTags(
+  projectPath: string,
+  tags: string | string[],
+): TagSnapshotEntry[] {
+  const wanted = new Set([tags].flat());
+  return getSearchDocuments(projectPath)
+    .filter((document) => document.tags.some((tag) => wanted.has(tag)))
+    .map(({ relPath, tags, body }) => ({ relPath, tags, bodyVersion: noteBodyVersion(body) }));
+}
+
+/** Each tag stays once, at its first place. */
+export function computeTagsAfterOperation(current: unknown, operation: TagOperation): string[] {
+  const tags: string[] = Array.isArray(current) ? current : [];
+  const changed =
+    operation.type === "delete"
+      ? tags.filter((tag) => tag !== operation.tag)
+      : tags.map((tag) => (tag === operation.from ? operation.to : tag));
+  return [...new Set(changed)];
+}
+
+export function applyTagOperation(
+  projectPath: string,
+  operation: TagOperation,
+  snapshot: TagSnapshotEntry[],
+): TagSummary {
+  if (operation.type !== "delete" && operation.to.trim() === "") {
+    throw new Error("Ziel-Tag darf nicht leer sein.");
+  }
+  return runBatch<TagSnapshotEntry, TagSummary["results"][number]>(
+    snapshot,
+    ["changed", "skipped", "unchanged"],
+    ({ relPath, tags: expectedTags, bodyVersion }) => {
+      const note = readNote(projectPath, relPath);
+      const previousTags = tagsOf(note.frontmatter);
+      if (!isSameList(previousTags, expectedTags) || note.version !== bodyVersion) {
+        return { relPath, status: "skipped" };
+      }
+      const tags = computeTagsAfterOperation(previousTags, operation);
+      if (isSameList(tags, previousTags)) return { relPath, status: "unchanged" };
+      writeNote(projectPath, relPath, undefined, { tags });
+      return { relPath, status: "changed", previousTags, tags };
+    },
+  );
+}
+
+/** A note whose text changed since is restored all the same; only its tags must be as we left them. */
+export function undoTagBatch(projectPath: string, undoEntries: TagUndoEntry[]): TagUndoSummary {
+  return runBatch<TagUndoEntry, TagUndoSummary["results"][number]>(
+    undoEntries,
+    ["restored", "skipped"],
+    ({ relPath, previousTags, tags }) => {
+      const current = tagsOf(readNote(projectPath, relPath).frontmatter);
+      if (!isSameList(current, tags)) return { relPath, status: "skipped" };
+      writeNote(projectPath, relPath, undefined, { tags: previousTags });
+      return { relPath, status: "restored" };
+    },
+  );
+}
+
+function tagsOf(frontmatter: Record<string, unknown>): string[] {
+  return Array.isArray(frontmatter.tags) ? frontmatter.tags : [];
+}
+
+function isSameList(a: string[], b: string[]): boolean {
+  return Array.isArray(b) && a.length === b.length && a.every((item, index) => item === b[index]);
+}
