@@ -47,7 +47,7 @@ export async function leaveCurrentRoute(
   return left;
 }
 
-/** The check alone. Whoever calls it must leave at once or call `keepWork`. */
+/** The check alone, for the router: it leaves at once or calls `keepWork`. */
 export async function canLeaveCurrentRoute({
   guard = always,
 }: LeaveOptions = {}): Promise<boolean> {
