@@ -2,69 +2,71 @@
 // nothing changes that the caller did not change.
 import type { FrontMatter } from "../common/records";
 import { changeFrontMatter, readFrontMatter, writeFrontMatter } from "./front-matter";
-import { normalizeTags } from "./note-values";
+import { isTagList, normalizeTags } from "./note-values";
 
-const OPENING_LINE = /^---([^\s-]\S*)?[ \t]*\r?\n/;
-const CLOSING_LINE = /(?<=\n)---[ \t]*(?:\r?\n|$)/g;
-const YAML_LANGUAGES = new Set(["", "yaml", "yml"]);
-/** Some tools run such blocks as programs. */
-const SCRIPT_LANGUAGES = new Set(["js", "javascript", "coffee", "cson"]);
+const BYTE_ORDER_MARK = "\ufeff";
+const OPENING_LINE = /^\ufeff?---([^\s-]\S*)?[ \t]*\r?\n/;
+const CLOSING_LINE = /---[ \t]*(?:\r?\n|$)/y;
+const YAML_LANGUAGES = ["yaml", "yml"];
+/** Some tools run blocks in these languages as programs. */
+const SCRIPT_LANGUAGES = ["js", "javascript", "coffee", "cson"];
 
+/** The first five parts make up the text, in this order. */
 export interface NoteText {
-  /** A byte-order mark, or nothing. */
-  mark: string;
-  /** The lines around the YAML are kept as they are; nothing when the note has no front matter. */
-  block: { opening: string; yaml: string; closing: string } | undefined;
-  /** As stored: `tags` can be anything. */
-  stored: FrontMatter;
-  /** One empty line before the text belongs to neither part. */
+  /** Up to the YAML; without front matter at most a byte-order mark. */
+  opening: string;
+  /** Nothing when the note has no front matter. */
+  yaml: string | undefined;
+  closing: string;
+  /** One empty line before the body belongs to neither part. */
   gap: string;
   body: string;
+  /** As the file holds it: `tags` can be anything. */
+  stored: FrontMatter;
   /** Why the front matter cannot be read; the body is the whole text then. */
   error?: string;
 }
 
 /** Raises an error for front matter in a script language, and for no other content. */
 export function parseNoteText(text: string): NoteText {
-  const mark = text.startsWith("\ufeff") ? "\ufeff" : "";
-  const content = mark ? text.slice(1) : text;
-  const wholeText = { mark, block: undefined, stored: {}, gap: "", body: content };
+  const openingLine = OPENING_LINE.exec(text);
+  if (!openingLine) return withoutFrontMatter(text);
+  const language = openingLine[1]?.toLowerCase() ?? "yaml";
+  if (SCRIPT_LANGUAGES.includes(language)) throw new Error("Frontmatter-Engine nicht erlaubt.");
+  const opening = openingLine[0];
+  const closing = YAML_LANGUAGES.includes(language)
+    ? findClosingLine(text, opening.length)
+    : undefined;
+  if (!closing) return withoutFrontMatter(text);
 
-  const opening = OPENING_LINE.exec(content);
-  const language = opening?.[1]?.toLowerCase() ?? "";
-  if (SCRIPT_LANGUAGES.has(language)) throw new Error("Frontmatter-Engine nicht erlaubt.");
-  if (!opening || !YAML_LANGUAGES.has(language)) return { ...wholeText, ...splitGap(content) };
-
-  CLOSING_LINE.lastIndex = opening[0].length;
-  const closing = CLOSING_LINE.exec(content);
-  if (!closing) return wholeText;
-  const yaml = content.slice(opening[0].length, closing.index);
+  const yaml = text.slice(opening.length, closing.start);
+  let stored: FrontMatter | undefined;
   try {
-    const stored = readFrontMatter(yaml);
-    // A sentence between two lines of hyphens is the beginning of the text.
-    if (!stored) return wholeText;
-    const block = { opening: opening[0], yaml, closing: closing[0] };
-    return { mark, block, stored, ...splitGap(content.slice(CLOSING_LINE.lastIndex)) };
+    stored = readFrontMatter(yaml);
   } catch (error) {
-    return { ...wholeText, error: (error as Error).message || "Invalid YAML" };
+    return { ...withoutFrontMatter(text), error: (error as Error).message || "Invalid YAML" };
   }
+  // A sentence between two lines of hyphens is the beginning of the text.
+  if (!stored) return withoutFrontMatter(text);
+  const gap = gapAt(text, closing.end);
+  const body = text.slice(closing.end + gap.length);
+  return { opening, yaml, closing: text.slice(closing.start, closing.end), gap, body, stored };
 }
 
 /** The front matter as callers see it: `tags`, when there are any, are a list of texts. */
-export function frontMatterOf(note: NoteText): FrontMatter {
-  if (!Object.hasOwn(note.stored, "tags")) return note.stored;
-  return { ...note.stored, tags: normalizeTags(note.stored.tags) };
+export function frontMatterOf({ stored }: NoteText): FrontMatter {
+  if (!Object.hasOwn(stored, "tags") || isTagList(stored.tags)) return stored;
+  return { ...stored, tags: normalizeTags(stored.tags) };
 }
 
 export function changeNoteText(note: NoteText, frontmatter: FrontMatter, body: string): string {
   const after = withStoredTags(note.stored, frontmatter);
-  const gap = note.gap || (/^\r?\n/.test(body) ? "\n" : "");
-  const rest = gap + body;
-  if (!note.block) return `${note.mark}---\n${writeFrontMatter(after)}---\n${rest}`;
-  const { opening, yaml, closing } = note.block;
-  const isOpenEnded = rest !== "" && !closing.endsWith("\n");
-  const changed = changeFrontMatter(yaml, note.stored, after);
-  return note.mark + opening + changed + closing + (isOpenEnded ? "\n" : "") + rest;
+  const rest = (note.gap || gapAt(body, 0)) + body;
+  if (note.yaml === undefined) {
+    return `${note.opening}---\n${writeFrontMatter(after)}---\n${rest}`;
+  }
+  const closing = rest && !note.closing.endsWith("\n") ? `${note.closing}\n` : note.closing;
+  return note.opening + changeFrontMatter(note.yaml, note.stored, after) + closing + rest;
 }
 
 /** What could not be read as tags stays, unless there are new ones; a text becomes a list. */
@@ -76,7 +78,24 @@ function withStoredTags(stored: FrontMatter, frontmatter: FrontMatter): FrontMat
   return isSame && !becomesList ? { ...frontmatter, tags: stored.tags } : frontmatter;
 }
 
-function splitGap(text: string): { gap: string; body: string } {
-  const gap = /^\r?\n/.exec(text)?.[0] ?? "";
-  return { gap, body: text.slice(gap.length) };
+function withoutFrontMatter(text: string): NoteText {
+  const opening = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : "";
+  const gap = gapAt(text, opening.length);
+  const body = text.slice(opening.length + gap.length);
+  return { opening, yaml: undefined, closing: "", gap, body, stored: {} };
+}
+
+function findClosingLine(text: string, from: number): { start: number; end: number } | undefined {
+  let start = from;
+  do {
+    CLOSING_LINE.lastIndex = start;
+    if (CLOSING_LINE.test(text)) return { start, end: CLOSING_LINE.lastIndex };
+    start = text.indexOf("\n---", start) + 1;
+  } while (start > 0);
+  return undefined;
+}
+
+function gapAt(text: string, position: number): string {
+  if (text.startsWith("\n", position)) return "\n";
+  return text.startsWith("\r\n", position) ? "\r\n" : "";
 }

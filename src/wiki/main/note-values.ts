@@ -3,7 +3,19 @@
 /** A list, or a text with commas; anything that is no text or number gives no tag. */
 export function normalizeTags(value: unknown): string[] {
   const parts = typeof value === "string" ? value.split(",") : Array.isArray(value) ? value : [];
-  return parts.map((part) => textOf(part).trim()).filter(Boolean);
+  const tags: string[] = [];
+  for (const part of parts) {
+    const tag = textOf(part).trim();
+    if (tag) tags.push(tag);
+  }
+  return tags;
+}
+
+export function isTagList(value: unknown): value is string[] {
+  return (
+    Array.isArray(value) &&
+    value.every((tag) => typeof tag === "string" && tag !== "" && tag === tag.trim())
+  );
 }
 
 /** Always a text, so that a title such as 2024 stands as it was typed. */
@@ -13,5 +25,6 @@ export function titleText(value: unknown, fallback: string): string {
 }
 
 function textOf(value: unknown): string {
-  return ["string", "number", "boolean"].includes(typeof value) ? String(value) : "";
+  if (typeof value === "string") return value;
+  return typeof value === "number" || typeof value === "boolean" ? String(value) : "";
 }

@@ -1,14 +1,16 @@
-// Reads the plain front matter that nearly every note has: one line for each key, with a text, a
-// number or a list of those. It answers exactly what the full YAML reader answers, many times faster,
-// and leaves everything else to that one.
+// Reads the plain front matter that nearly every note has: a line for each key, with a text, a number
+// or a list of those. It answers exactly what the full YAML reader answers, many times faster, and
+// leaves everything else to that one.
 import type { FrontMatter } from "../common/records";
 
-const ENTRY = /^([A-Za-z][\w-]*):(?: +(.*))?$/;
-const LIST_ITEM = /^( *)- +(.*)$/;
+/**
+ * One line: a key or the blanks before a list item, then the value. The value is an unquoted text
+ * without a colon or hash, the inside of a quoted text, or something to look at more closely.
+ */
+const LINE =
+  /(?:([A-Za-z][\w-]*):|( *)-)(?: +(?:([A-Za-z\u00a1-\ufefe](?:[^:#\n\r]*[^:#\n\r ])?)|"([^"\\\n\r]*)"|([^\n\r]*[^\n\r ])))? *(?:\r?\n|$)/y;
 const INLINE_LIST = /^\[([^[\]{}"'#&*!|>%@`:?]*)\]$/;
-/** What would end or change an unquoted text, or start something other than a text. */
-const SPECIAL_START = /^[^A-Za-z0-9\u00a1-\ufefe]/;
-const SPECIAL_INSIDE = /: |:$| #/;
+const PLAIN_TEXT = /^[A-Za-z0-9\u00a1-\ufefe](?![^\n]*(?:: |:$| #))/;
 
 const WHOLE_NUMBER = /^[+-]?(0|[1-9]\d*)$/;
 const DECIMAL_NUMBER = /^[+-]?(0|[1-9]\d*)\.\d+$/;
@@ -22,6 +24,8 @@ const WORDS = new Map<string, null | boolean>([
 export function plainValue(text: string): unknown {
   const word = WORDS.get(text);
   if (word !== undefined) return word;
+  // Digits and signs come before the colon in Unicode, letters after it.
+  if (text > ":") return text;
   const number = Number(text);
   if (WHOLE_NUMBER.test(text)) return Number.isSafeInteger(number) ? number : text;
   if (DECIMAL_NUMBER.test(text)) return String(number) === text.replace(/^\+/, "") ? number : text;
@@ -31,57 +35,49 @@ export function plainValue(text: string): unknown {
 /** Nothing when the text needs the full reader. */
 export function readSimpleFrontMatter(yaml: string): FrontMatter | undefined {
   if (yaml.includes("\t")) return undefined;
-  const lines = (yaml.includes("\r") ? yaml.replaceAll("\r\n", "\n") : yaml).split("\n");
-  if (lines.at(-1) === "") lines.pop();
   const result: FrontMatter = {};
-  let index = 0;
-  while (index < lines.length) {
-    const entry = ENTRY.exec(lines[index] ?? "");
-    const key = entry?.[1];
-    if (!key || key in result) return undefined;
-    index += 1;
-    const text = withoutEndSpaces(entry[2]);
-    if (text) {
-      const value = text.startsWith("[") ? inlineList(text) : simpleValue(text);
-      if (value === undefined) return undefined;
+  let listKey = "";
+  let list: unknown[] | undefined;
+  let listIndent: string | undefined;
+  LINE.lastIndex = 0;
+  while (LINE.lastIndex < yaml.length) {
+    const line = LINE.exec(yaml);
+    if (!line) return undefined;
+    // By number, since taking an array apart is slow until the function is compiled.
+    const key = line[1];
+    const indent = line[2];
+    const text = line[3];
+    const quotedText = line[4];
+    const otherText = line[5];
+    const value = text !== undefined ? plainValue(text) : (quotedText ?? otherValue(otherText));
+    if (value === undefined) return undefined;
+    if (key !== undefined) {
+      if (key in result) return undefined;
       result[key] = value;
-      continue;
-    }
-    const list: unknown[] = [];
-    let indent: string | undefined;
-    for (; index < lines.length; index += 1) {
-      const item = LIST_ITEM.exec(lines[index] ?? "");
-      if (!item) break;
-      const value = simpleValue(withoutEndSpaces(item[2]));
-      indent ??= item[1];
-      if (value === undefined || indent !== item[1]) return undefined;
+      // Only a key without any value can be followed by a list.
+      list = (text ?? quotedText ?? otherText) === undefined ? [] : undefined;
+      listKey = key;
+    } else if (list) {
+      if (list.length === 0) listIndent = indent;
+      if (listIndent !== indent) return undefined;
       list.push(value);
+      result[listKey] = list;
+    } else {
+      return undefined;
     }
-    result[key] = list.length > 0 ? list : null;
   }
   return result;
 }
 
-function inlineList(text: string): unknown[] | undefined {
-  const inner = INLINE_LIST.exec(text)?.[1];
-  if (inner === undefined) return undefined;
-  if (/^ *$/.test(inner)) return [];
-  const values = inner.split(",").map((item) => simpleValue(item.replace(/^ +| +$/g, "")));
-  return values.includes(undefined) ? undefined : values;
-}
-
-function simpleValue(text: string): unknown {
-  const quote = text[0];
-  if (quote === '"' || quote === "'") {
-    const inner = text.slice(1, -1);
-    const isWhole = text.length > 1 && text.endsWith(quote);
-    return isWhole && !inner.includes(quote) && !inner.includes("\\") ? inner : undefined;
+function otherValue(text: string | undefined): unknown {
+  if (text === undefined) return null;
+  if (text.startsWith("[")) {
+    const inner = INLINE_LIST.exec(text)?.[1];
+    if (inner === undefined) return undefined;
+    const items = /^ *$/.test(inner) ? [] : inner.split(",");
+    const values = items.map((item) => otherValue(item.replace(/^ +| +$/g, "")));
+    return values.includes(undefined) ? undefined : values;
   }
-  if (text === "" || SPECIAL_START.test(text) || SPECIAL_INSIDE.test(text)) return undefined;
-  return plainValue(text);
-}
-
-/** Only blanks: other white space belongs to the text. */
-function withoutEndSpaces(text: string | undefined): string {
-  return (text ?? "").replace(/ +$/, "");
+  const quoted = /^'([^']*)'$/.exec(text)?.[1];
+  return quoted ?? (PLAIN_TEXT.test(text) ? plainValue(text) : undefined);
 }

@@ -1,0 +1,80 @@
+// One document for each note, with its whole text: what the search, the overviews and the plugins see.
+import { isArchived } from "../common/notes";
+import type { SearchDocument } from "../common/records";
+import { titleText } from "./note-values";
+import { ownValue } from "./object-utils";
+import { readProjectConfig } from "./project";
+import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
+
+const documents = new WeakMap<ListedNote, SearchDocument>();
+
+/** Unchanged notes come back as the same objects; callers must not change them. */
+export function getSearchDocuments(projectPath: string): SearchDocument[] {
+  const categoryIcons = readCategoryIcons(projectPath);
+  const entries = listWiki(projectPath, (relPath, error) => {
+    console.warn(
+      `[Vrelka Wiki] Unlesbarer Unterordner im Suchindex übersprungen (${relPath}):`,
+      error.message,
+    );
+  });
+  const result: SearchDocument[] = [];
+  const collect = (entry: ListedEntry) => {
+    if (!("node" in entry)) {
+      entry.entries.forEach(collect);
+    } else if (entry.error) {
+      console.warn(
+        `[Vrelka Wiki] Notiz im Suchindex übersprungen (${entry.node.relPath}):`,
+        entry.error.message,
+      );
+    } else {
+      result.push(documentOf(entry, categoryIcons));
+    }
+  };
+  entries.forEach(collect);
+  return result;
+}
+
+function readCategoryIcons(projectPath: string): unknown {
+  try {
+    return readProjectConfig(projectPath)?.categoryIcons;
+  } catch {
+    return undefined;
+  }
+}
+
+function documentOf(note: ListedNote, categoryIcons: unknown): SearchDocument {
+  const { frontmatter, relPath } = note.node;
+  const icon = textOr(frontmatter.icon, textOr(ownValue(categoryIcons, relPath), ""));
+  const known = documents.get(note);
+  if (known?.icon === icon) return known;
+  const document = { ...newDocument(note), icon };
+  documents.set(note, document);
+  return document;
+}
+
+function newDocument({ node, body }: ListedNote): SearchDocument {
+  const { frontmatter, relPath, name } = node;
+  const folders = relPath.split("/").slice(0, -1);
+  const mainCategory = textOr(frontmatter.mainCategory, folders[0] ?? "");
+  const subCategory = textOr(frontmatter.category, folders.at(-1) ?? "");
+  const places = folders.length > 0 ? folders : [...new Set([mainCategory, subCategory])];
+  return {
+    relPath,
+    title: titleText(frontmatter.title, name.replace(/\.md$/i, "")),
+    body,
+    tags: (frontmatter.tags ?? []) as string[],
+    icon: "",
+    category: subCategory || mainCategory,
+    mainCategory,
+    subCategory,
+    categoryPath: places.filter(Boolean).join(" / "),
+    archived: isArchived(frontmatter),
+    modified: frontmatter.modified || null,
+    created: frontmatter.created || null,
+  };
+}
+
+/** Pages compare and sort these fields as texts, whatever a foreign note holds there. */
+function textOr(value: unknown, fallback: string): string {
+  return value ? titleText(value, fallback) : fallback;
+}
