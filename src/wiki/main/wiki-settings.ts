@@ -1,0 +1,71 @@
+// The parts of a wiki's configuration that the main window owns. Each change answers the whole
+// configuration as it was written.
+import { tMain } from "../../i18n/main/i18n-main";
+import type { ProjectConfig } from "../common/records";
+import { isRecord, withOwnValue } from "./object-utils";
+import { updateProjectConfig } from "./project";
+
+/** Everything else in the configuration has a guarded way in of its own. */
+export const PROJECT_SETTING_KEYS: ReadonlySet<string> = new Set([
+  "customTemplates",
+  "d4NotesColumnWidth",
+  "dashboardFeatureTipVersionsSeen",
+  "dashboardTipCompletedCycles",
+  "dashboardTipCycleRemaining",
+  "dashboardTipFirstStepsSeen",
+  "iconFavorites",
+  "iconRecent",
+  "noteScrollPositions",
+  "packDesign",
+  "packReopenSidebar",
+  "recentWikilinkTargets",
+  "savedCollapsedGroups",
+  "searchHistory",
+  "sidebarCollapsed",
+  "sidebarWidth",
+  "splitEditorWidth",
+  "syncScrollEnabled",
+  "uiDesign",
+  "viewMode",
+]);
+
+/** An empty icon removes the one that the category or note had. */
+export function setCategoryIcon(projectPath: string, relPath: string, icon: string): ProjectConfig {
+  return updateProjectConfig(projectPath, (draft) => {
+    draft.categoryIcons = withOwnValue(recordIn(draft.categoryIcons), relPath, icon || undefined);
+  });
+}
+
+/** `parentRelPath` is the empty text for the top level. */
+export function reorderChildren(
+  projectPath: string,
+  parentRelPath: string,
+  orderedNames: string[],
+): ProjectConfig {
+  return updateProjectConfig(projectPath, (draft) => {
+    draft.childOrder = withOwnValue(recordIn(draft.childOrder), parentRelPath, orderedNames);
+  });
+}
+
+export function setProjectSetting(
+  projectPath: string,
+  key: unknown,
+  value: unknown,
+): ProjectConfig {
+  if (typeof key !== "string") throw settingError("PROJECT_SETTING_KEY_INVALID", "keyText");
+  // A silent refusal would let the page believe that the password protection was saved.
+  if (key === "appLock") throw settingError("APP_LOCK_REQUEST_INVALID", "appLockOnly");
+  if (!PROJECT_SETTING_KEYS.has(key))
+    throw settingError("PROJECT_SETTING_KEY_INVALID", "keyInvalid");
+  return updateProjectConfig(projectPath, (draft) => {
+    draft[key] = value;
+  });
+}
+
+function recordIn(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
+function settingError(code: string, text: "keyText" | "keyInvalid" | "appLockOnly"): Error {
+  return Object.assign(new Error(tMain(`err.setting.${text}`)), { code });
+}
