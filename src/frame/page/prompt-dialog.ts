@@ -80,14 +80,11 @@ export function showPromptModal({
   input.addEventListener("keydown", (event) => {
     if (event.key === "Enter" && !isComposing(event)) syncValidity({ showHint: true });
   });
-  // A disabled button takes no press: it falls through to the bar, and typing goes on.
-  actions.addEventListener("pointerdown", (event) => {
-    if (!ok.disabled || !isAbove(ok, event)) return;
-    syncValidity({ showHint: true });
-  });
+  // The sheet lets presses on a disabled button fall through to the bar.
   actions.addEventListener("mousedown", (event) => {
     if (!ok.disabled || !isAbove(ok, event)) return;
     event.preventDefault();
+    syncValidity({ showHint: true });
     input.focus();
   });
   cancel.addEventListener("click", () => answer(null));

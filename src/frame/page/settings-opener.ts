@@ -10,18 +10,15 @@ import { showAboutDialog } from "./about-dialog";
 import { setProject, setProjectConfig } from "./app-state";
 import { showMessageDialog } from "./dialog";
 import { applyEditorPreferences } from "./editor-preferences";
-import { features } from "./features";
+import { features, type SettingsContext } from "./features";
 import { readNote } from "./filesystem";
-import { canLeaveCurrentRoute } from "./leave-guard";
+import { leaveCurrentRoute } from "./leave-guard";
 import { applyAccent, updateAppBranding } from "./live-config";
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
 import { applyIncomingSidebarVisibility, syncLockWikiButtonVisibility } from "./sidebar";
-import { els, setViewMode, state, type ViewMode } from "./state";
-
-/** What the settings window gets of the main window. */
-export type SettingsContext = ReturnType<typeof settingsContext>;
+import { els, setViewMode, state } from "./state";
 
 /** Called once, when the page loads. */
 export function wireSettingsAndHelpButtons(): void {
@@ -38,26 +35,24 @@ export function openSettingsWindow(initialSection: unknown = null): Promise<void
   return features.settings.showSettingsWindow(settingsContext(section));
 }
 
-function settingsContext(initialSection: string | null) {
+function settingsContext(initialSection: string | null): SettingsContext {
   return {
     initialSection,
     projectPath: state.project.path,
-    /** Also called once with the settings that the window has loaded. */
     onConfigChange: adoptConfig,
     onEditorLineNumbersChange: setLineNumbersEnabled,
     onEditorHighlightLineChange: setHighlightActiveLineEnabled,
     onEditorAutoCloseBracketsChange: setAutoCloseBracketsEnabled,
-    onDefaultViewModeChange(mode: ViewMode): void {
+    onDefaultViewModeChange(mode) {
       setViewMode(mode);
       features.note.applyViewMode();
     },
-    /** Asked before another wiki is opened; `false` stops it. */
-    canLeaveForWikiSwitch: () => canLeaveCurrentRoute(),
-    onProjectPathChange(path: string): void {
+    leaveForWikiSwitch: leaveCurrentRoute,
+    onProjectPathChange(path) {
       if (state.project.path) setProject({ ...state.project, path });
     },
-    onShowShortcuts: () => showShortcutsCheatsheet(),
-    onWikiNameChange: (name: string) => updateAppBranding(name),
+    onShowShortcuts: showShortcutsCheatsheet,
+    onWikiNameChange: updateAppBranding,
     onOpenNote: openNoteOfLog,
   };
 }

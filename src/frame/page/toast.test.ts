@@ -51,13 +51,12 @@ describe("an undo notice", () => {
     await seconds(0);
     expect(onUndo).toHaveBeenCalledTimes(1);
     expect(button("primary").disabled).toBe(false);
+    document.getElementById("navSearch")?.focus();
     button("dismiss").focus();
     await seconds(30);
-    button("dismiss").blur();
-    await seconds(3.9);
-    expect(toast()).not.toBeNull();
-    await seconds(10);
+    button("dismiss").click();
     expect(toast()).toBeNull();
+    expect(document.activeElement?.id).toBe("navSearch");
   });
 
   it("brings back the update toast that it replaced", async () => {

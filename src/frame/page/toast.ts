@@ -2,6 +2,7 @@
 // the small note beside it that goes by itself.
 import { t } from "../../i18n/page/i18n";
 import { announceStatus } from "./announce";
+import { focusElement, focusedElement } from "./dialog-focus";
 import { element } from "./element";
 import { type HideTimer, startHideTimer } from "./toast-timer";
 import { restoreUpdateToastAfterTransientToast } from "./update-toast";
@@ -53,9 +54,14 @@ export function showUpdateToast(options: ToastOptions): HTMLElement {
   );
   document.body.append(toast);
 
+  let focusBefore: EventTarget | null = null;
+  toast.addEventListener("focusin", ({ relatedTarget }) => {
+    if (!toast.contains(relatedTarget as Node | null)) focusBefore = relatedTarget;
+  });
   const close = (reason: ToastEnd) => {
     if (!toast.isConnected) return;
     toast.remove();
+    if (!focusedElement() && focusBefore instanceof HTMLElement) focusElement(focusBefore);
     options.onClosed?.(reason);
   };
   let timer: HideTimer | null = null;
