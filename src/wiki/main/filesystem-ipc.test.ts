@@ -1,0 +1,227 @@
+import { rmSync, symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Result } from "../../bridge/common/contract";
+import { createRequestRegistry, type RequestEvent } from "../../bridge/main/registry";
+import type { DesktopWindow } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import type { MovedNote } from "../common/batch-records";
+import type { WikiRequests } from "../common/channels";
+import { registerFilesystemIpc } from "./filesystem-ipc";
+import { readNoteRaw } from "./note-files";
+import { createTestWiki, note, type TestWiki } from "./test-wiki";
+
+const CONFIG = ".wiki-config.json";
+const MAIN_WINDOW = { destroyed: false } as DesktopWindow;
+
+let wiki: TestWiki;
+let projectPath: string | null;
+let isSyncing: boolean;
+let ask: (event: RequestEvent, channel: string, args: unknown[]) => Promise<unknown>;
+
+beforeEach(() => {
+  wiki = createTestWiki({ [CONFIG]: "{}" });
+  projectPath = wiki.path;
+  isSyncing = false;
+  const registry = createRequestRegistry();
+  registerFilesystemIpc({
+    registry,
+    getCurrentProject: () => ({ path: projectPath, config: {} }),
+    getMainWindow: () => MAIN_WINDOW,
+    async runExclusiveSyncMutation(operation) {
+      if (isSyncing) throw new Error("busy");
+      return operation();
+    },
+  });
+  ask = (event, channel, args) => registry.invoke(channel, event, args);
+});
+
+function request<C extends keyof WikiRequests>(channel: C, ...args: unknown[]): Promise<Result<C>> {
+  const event = { window: MAIN_WINDOW, mainFrame: true };
+  return ask(event, channel, args) as Promise<Result<C>>;
+}
+
+test("renaming a category carries along everything that names its place", async () => {
+  for (const path of ["A/B/n.md", "A/B/weg.md", "A/Bx/m.md"]) wiki.write(path, "text");
+  await request("fs:deleteEntry", "A/B/weg.md");
+  await request("fs:deleteEntry", "A/Bx/m.md");
+  const settings = (name: string) => ({
+    categoryIcons: { [`A/${name}`]: "🌱", [`A/${name}/n.md`]: "🌻", "A/Bx": "🌵" },
+    childOrder: { A: ["Bx", name], [`A/${name}`]: ["n.md"], "A/Bx": ["m.md"] },
+    noteScrollPositions: { [`A/${name}/n.md`]: { editor: 5 }, "A/Bx/m.md": { editor: 7 } },
+    savedCollapsedGroups: [`A/${name}`, "A/Bx"],
+  });
+  wiki.write(CONFIG, JSON.stringify(settings("B")));
+
+  expect(await request("fs:renameEntry", "A/B", "constructor")).toEqual({
+    relPath: "A/constructor",
+  });
+  expect(JSON.parse(wiki.read(CONFIG))).toEqual({ ...settings("constructor"), schemaVersion: 1 });
+  const origins = (await request("fs:listTrash")).map((item) => item.originalRelPath);
+  expect(origins.sort()).toEqual(["A/Bx/m.md", "A/constructor/weg.md"]);
+  const [main] = await request("fs:listTree");
+  expect(main).toMatchObject({
+    children: [
+      { name: "Bx", icon: "🌵" },
+      { name: "constructor", icon: "🌱", children: [{ name: "n.md", icon: "🌻" }] },
+    ],
+  });
+});
+
+test("a batch leaves notes alone that changed since the question, and its undo restores the rest", async () => {
+  const paths = ["oben.md", "A/S/eins.md", "A/S/zwei.md", "A/S/bearbeitet.md", "A/S/fehlt.md"];
+  for (const path of paths.slice(0, -1)) wiki.write(path, note({ title: path }));
+  wiki.write("B/T/eins.md", "other");
+  wiki.write(CONFIG, JSON.stringify({ categoryIcons: { "oben.md": "1", "A/S/zwei.md": "2" } }));
+  const icons = () => JSON.parse(wiki.read(CONFIG)).categoryIcons;
+
+  const snapshot = await request("fs:collectNoteSnapshots", paths);
+  const edited = note({ title: "Neuer Titel" });
+  wiki.write("A/S/bearbeitet.md", edited);
+  const moved = await request("fs:applyBatchMove", snapshot, "B/T");
+  expect(moved).toMatchObject({ total: 5, changed: 3, skipped: 2, failed: 0 });
+  expect(moved.results.map(({ status }) => status)).toEqual([
+    ...["changed", "changed", "changed", "skipped", "skipped"],
+  ]);
+  expect(wiki.read("A/S/bearbeitet.md")).toBe(edited);
+  expect(icons()).toEqual({ "B/T/oben.md": "1", "B/T/zwei.md": "2" });
+
+  const undo = moved.results.filter((result): result is MovedNote => result.status === "changed");
+  wiki.write("A/S/zwei.md", "taken");
+  const undone = await request("fs:undoBatchMove", undo);
+  expect(undone).toMatchObject({ total: 3, restored: 2, skipped: 1, failed: 0 });
+  expect(wiki.files()).toEqual([
+    "A/S/bearbeitet.md",
+    "A/S/eins 2.md",
+    "A/S/zwei.md",
+    "B/T/eins.md",
+    "B/T/zwei.md",
+    "oben.md",
+  ]);
+  expect(readNoteRaw(join(wiki.path, "oben.md")).frontmatter).toMatchObject({
+    title: "oben.md",
+    category: "",
+    mainCategory: "",
+  });
+  expect(icons()).toEqual({ "oben.md": "1", "B/T/zwei.md": "2" });
+});
+
+test("selected notes are archived and trashed once, each with its own outcome", async () => {
+  wiki.write("A/S/neu.md", note({ title: "Neu" }));
+  wiki.write("A/S/alt.md", note({ archived: "true" }));
+  wiki.write("A/S/kaputt.md", "---\na: [\n---\n");
+  wiki.write(CONFIG, JSON.stringify({ categoryIcons: { "A/S/neu.md": "1", "A/S": "2" } }));
+  const paths = ["A/S/neu.md", "A/S/alt.md", "A/S/kaputt.md"];
+  const archived = await request(
+    "fs:applyBatchArchive",
+    await request("fs:collectNoteSnapshots", paths),
+  );
+  expect(archived).toMatchObject({ total: 3, changed: 1, skipped: 1, failed: 1 });
+  expect(readNoteRaw(join(wiki.path, "A/S/neu.md")).frontmatter.archived).toBe(true);
+
+  const trashed = await request(
+    "fs:applyBatchTrash",
+    await request("fs:collectNoteSnapshots", [...paths, "A/S/neu.md"]),
+  );
+  expect(trashed).toMatchObject({ total: 4, changed: 3, skipped: 1, failed: 0 });
+  expect(JSON.parse(wiki.read(CONFIG)).categoryIcons).toEqual({ "A/S": "2" });
+});
+
+test("a file operation stands when the configuration cannot follow", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  wiki.write("A/S/n.md", "text");
+  rmSync(join(wiki.path, CONFIG));
+  expect(await request("fs:renameEntry", "A/S", "T")).toEqual({ relPath: "A/T" });
+  expect(await request("fs:deleteEntry", "A/T")).toEqual({ trashRelPath: "T" });
+  expect(warn).toHaveBeenCalledTimes(2);
+  warn.mockRestore();
+});
+
+test("a page reaches nothing but the visible entries of the open wiki", async () => {
+  const outside = createTestWiki({ "x.md": "secret" });
+  wiki.write("A/S/n.md", "text");
+  wiki.write(".wiki-trash/a.md", "trashed");
+  symlinkSync(outside.path, join(wiki.path, "A/link"));
+  symlinkSync(join(outside.path, "x.md"), join(wiki.path, "A/S/link.md"));
+  const before = wiki.files();
+  const paths = [
+    "../x.md",
+    "A/../../x.md",
+    "A\\..\\..\\x.md",
+    join(outside.path, "x.md"),
+    ".wiki-trash/a.md",
+    CONFIG,
+    "A/link/x.md",
+    "A/S/link.md",
+    "A/S/n.md\0",
+  ];
+  for (const path of paths) {
+    const requests = [
+      request("fs:readNote", path),
+      request("fs:writeNote", path, "changed"),
+      request("fs:renameEntry", path, "Neu"),
+      request("fs:moveEntry", path, "A"),
+      request("fs:deleteEntry", path),
+      request("fs:moveEntry", "A/S/n.md", path),
+      request("fs:createSubCategory", path, "Neu"),
+    ];
+    for (const outcome of await Promise.allSettled(requests)) {
+      expect(outcome.status, path).toBe("rejected");
+    }
+  }
+  expect(wiki.files()).toEqual(before);
+  expect(outside.read("x.md")).toBe("secret");
+});
+
+test("only the main window's own page is served", async () => {
+  wiki.write("A/S/n.md", "text");
+  const strangers = [
+    { window: { destroyed: false } as DesktopWindow, mainFrame: true },
+    { window: MAIN_WINDOW, mainFrame: false },
+  ];
+  for (const event of strangers) {
+    await expect(ask(event, "fs:readNote", ["A/S/n.md"])).rejects.toMatchObject({
+      code: "IPC_SENDER_INVALID",
+    });
+  }
+});
+
+test("a malformed argument is refused before anything runs", async () => {
+  const rename = { type: "rename", from: "a", to: "b" };
+  const cases: [keyof WikiRequests, unknown[], string][] = [
+    ["fs:readNote", [""], "Pfad oder Name muss ein gültiger Text sein."],
+    ["fs:writeNote", ["A/S/n.md", 5], "body muss ein gültiger Text sein."],
+    ["fs:writeNote", ["A/S/n.md", null, []], "frontmatterPatch muss ein einfaches Objekt sein."],
+    ["fs:deleteFromTrash", ["n.md"], "Einträge muss eine Liste aus Textwerten sein."],
+    ["fs:saveAttachment", ["n.png", "text"], "data muss Binärdaten enthalten."],
+    ["fs:applyTagOperation", [{ type: "copy" }, []], "operation.type ist nicht zulässig."],
+    [
+      "fs:applyTagOperation",
+      [{ type: "delete" }, []],
+      "operation.tag muss ein gültiger Text sein.",
+    ],
+    ["fs:applyTagOperation", [rename, {}], "snapshot muss eine Liste sein."],
+    ["fs:applyBatchMove", [[], ""], "targetRelPath muss ein gültiger Text sein."],
+    ["fs:applyBatchTrash", [[{ relPath: 1 }]], "Einträge.relPath muss ein gültiger Text sein."],
+    ["fs:undoBatchMove", [[{ relPath: "n.md" }]], "undoEntries enthält keinen gültigen Notizpfad."],
+  ];
+  for (const [channel, args, detail] of cases) {
+    await expect(request(channel, ...args), channel).rejects.toMatchObject({
+      code: "IPC_ARGUMENT_INVALID",
+      message: `Ungültige Argumente für ${channel}: ${detail}`,
+    });
+  }
+});
+
+test("changes of many notes wait for no sync, and without an open wiki only templates work", async () => {
+  wiki.write("A/S/n.md", "text");
+  const snapshot = await request("fs:collectNoteSnapshots", ["A/S/n.md"]);
+  isSyncing = true;
+  await expect(request("fs:applyBatchTrash", snapshot)).rejects.toThrow("busy");
+  await request("fs:writeNote", "A/S/n.md", "saved");
+  expect(wiki.read("A/S/n.md")).toContain("saved");
+
+  projectPath = null;
+  await expect(request("fs:listTree")).rejects.toThrow(tMain("err.noProject"));
+  expect(await request("fs:resolveTemplateVariables", "{title}!", "Idee")).toBe("Idee!");
+});
