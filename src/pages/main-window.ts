@@ -21,9 +21,13 @@ import { init } from "../frame/page/start-up";
 import { wireTitleBar } from "../frame/page/title-bar";
 import { wireUpdateControls } from "../frame/page/update-toast";
 import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
+import * as theme from "../looks/page/theme";
+import { applyUiDesign } from "../looks/page/ui-design";
 
 connectEditor({ readNote, saveNote });
-connectFeatures({});
+connectFeatures({
+  looks: { ...theme, applyUiDesign },
+});
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
 connectWindowDrag();
