@@ -94,5 +94,5 @@ function firstLinkTo(body: string, title: string): WikiLink | undefined {
 // A line that begins with three backticks but holds further ones is inline code, not a fence.
 const FENCE_OPENING = "(?:^|\\n)([ \\t]*)(`{3,}(?=[^`\\n]*\\n)|~{3,}(?!~))[^\\n]*\\n";
 const CLOSED_FENCE = new RegExp(`${FENCE_OPENING}(?:[^\\n]*\\n)*?\\1\\2[ \\t]*\\r?(?=\\n|$)`, "g");
-const UNCLOSED_FENCE = new RegExp(`${FENCE_OPENING}[^]*`, "g");
+const UNCLOSED_FENCE = new RegExp(`${FENCE_OPENING}[\\s\\S]*`, "g");
 const INLINE_CODE = /(?<!`)(`+)(?!`)[^\n]*?(?<!`)\1(?!`)/g;

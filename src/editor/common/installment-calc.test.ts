@@ -1,0 +1,63 @@
+import { describe, expect, it } from "vitest";
+import { formatCurrencyAmount, parseCurrencyAmount } from "./currency";
+import { updateTaskCheckboxInMarkdown } from "./installment-calc";
+
+describe("amounts of money", () => {
+  it.each([
+    ["50,00 €", 5000, "15,00 €"],
+    ["1.250 €", 125000, "15,00 €"],
+    ["1,250 €", 125000, "15.00 €"],
+    ["1,25 €", 125, "15,00 €"],
+    ["1.250,5 EUR", 125050, "15,00 EUR"],
+    ["Rate-50 €", -5000, "15,00 €"],
+    ["15.09.2026 – 50,00 €", 5000, "15,00 €"],
+    ["$ 20 und 30 €", 3000, "15,00 €"],
+    ["$1,250", 125000, "$15.00"],
+    ["-€ 20,00", -2000, "€ 15,00"],
+    ["50€uro", 5000, "15,00€uro"],
+  ])("reads %j and writes in its style", (text, cents, written) => {
+    const amount = parseCurrencyAmount(text);
+    expect(amount?.cents).toBe(cents);
+    expect(formatCurrencyAmount(1500, amount)).toBe(written);
+  });
+
+  it("groups thousands and keeps words that are no currency out", () => {
+    expect(formatCurrencyAmount(-123456789)).toBe("-1.234.567,89 €");
+    expect(parseCurrencyAmount("50 Euro")).toBeUndefined();
+  });
+});
+
+describe("ticking a task", () => {
+  it.each([
+    {
+      name: "brings total, paid and open up to date",
+      text: "- [ ] A (50,00 €)\n- [x] B (50,00 €)\nGesamt: 90,00 €\n**Bezahlt:** 50 € (inkl.)\nOffen: 50,00 €",
+      result:
+        "- [x] A (50,00 €)\n- [x] B (50,00 €)\nGesamt: 100,00 €\n**Bezahlt:** 100,00 € (inkl.)\nOffen: 0,00 €",
+    },
+    {
+      name: "keeps a larger stated total, across a blank line",
+      text: "- [ ] A (100,00 €)\n\n- [x] B (100,00 €)\n\nOffen: Bank anrufen\nGesamt: 400,00 €\nNoch offen: 1 €",
+      result:
+        "- [x] A (100,00 €)\n\n- [x] B (100,00 €)\n\nOffen: Bank anrufen\nGesamt: 400,00 €\nNoch offen: 200,00 €",
+    },
+    {
+      name: "finds sum lines above the list and keeps line ends",
+      text: "Summe: 1 €\r\n- [ ] A (-20,00 €)\n- [ ] B $5\r\n",
+      result: "Summe: 1,00 €\r\n- [x] A (-20,00 €)\n- [ ] B $5\r\n",
+    },
+    {
+      name: "leaves another list's sums alone",
+      text: "- [ ] A 5 €\n\n\n- [ ] B 7 €\nGesamt: 1 €",
+      result: "- [x] A 5 €\n\n\n- [ ] B 7 €\nGesamt: 1 €",
+    },
+  ])("$name", ({ text, result }) => {
+    expect(updateTaskCheckboxInMarkdown(text, 0, true)).toBe(result);
+  });
+
+  it("changes nothing for a task that the preview does not show", () => {
+    const text = "`- [ ] a`\n<!--\n- [ ] b\n-->\n```\n- [ ] c\n```\n- [ ] d";
+    expect(updateTaskCheckboxInMarkdown(text, 1, true)).toBe(text);
+    expect(updateTaskCheckboxInMarkdown(text, 0, true)).toBe(text.replace("[ ] d", "[x] d"));
+  });
+});

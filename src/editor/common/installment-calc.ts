@@ -1,0 +1,143 @@
+// Ticks a task in a Markdown source and brings the sum lines of its checklist up to date.
+import { type CurrencyAmount, findCurrencyAmount, formatCurrencyAmount } from "./currency";
+import { findSourceElements } from "./source-elements";
+
+interface SumLine {
+  index: number;
+  type: SumType;
+  amount: CurrencyAmount;
+  /** Where the amount stands in the line. */
+  start: number;
+  end: number;
+}
+
+type SumType = "total" | "paid" | "open";
+
+const LABELS: Record<SumType, string[]> = {
+  total: ["Gesamt", "Gesamtsumme", "Summe", "Total", "Sparziel", "Ziel", "Zielbetrag", "Budget"],
+  paid: [
+    "Bereits bezahlt",
+    "Bereits bezahlt / gespart",
+    "Bisher bezahlt",
+    "Schon bezahlt",
+    "Bezahlt",
+    "Gezahlt",
+    "Paid",
+    "Bereits gespart",
+    "Bisher gespart",
+    "Schon gespart",
+    "Gespart",
+    "Erspart",
+    "Eingezahlt",
+  ],
+  open: [
+    "Noch offen",
+    "Offen",
+    "Rest",
+    "Restbetrag",
+    "Restsumme",
+    "Verbleibend",
+    "Noch zu zahlen",
+    "Noch zu sparen",
+    "Fehlt",
+    "Fehlt noch",
+    "Fehlend",
+    "Remaining",
+    "Open",
+  ],
+};
+
+const SUM_LINES = (["total", "paid", "open"] as const).map((type) => {
+  const labels = LABELS[type]
+    .map((label) => label.replace(/ \/ /g, "\\s*/\\s*").replace(/ /g, "\\s+"))
+    .join("|");
+  const emphasis = "(?:\\*{1,2}|_{1,2})";
+  const colon = `(?::${emphasis}?|${emphasis}:)`;
+  const start = `^\\s*(?:[-*+]\\s+)?${emphasis}?(?:${labels})${colon}\\s*`;
+  return { type, pattern: new RegExp(`${start}(?=\\S)`, "i") };
+});
+
+const TASK_LINE = /^(\s*(?:>\s*)*(?:[-*+]|\d+[.)])\s+)\[([ xX])\](.*)$/s;
+/** A task may stand in several lists that begin on its line. */
+const CHECKBOX = /^(\s*(?:>\s*)*(?:(?:[-*+]|\d+[.)])\s+)+)\[[ xX]\]/;
+const PARAGRAPH_END = /^(?:#{1,6}\s|(?:-{3,}|_{3,}|\*{3,})\s*$|\s{0,3}(?:`{3,}|~{3,}))/;
+
+/** The index is that of the preview; without such a task the text stays as it is. */
+export function updateTaskCheckboxInMarkdown(
+  text: string,
+  targetIndex: number,
+  checked: boolean,
+): string {
+  const target = findSourceElements(text).tasks[targetIndex];
+  const lines = text.split("\n");
+  const line = lines[target ?? -1] ?? "";
+  if (target === undefined || !CHECKBOX.test(line)) return text;
+  lines[target] = line.replace(CHECKBOX, (_box, before) => `${before}[${checked ? "x" : " "}]`);
+
+  const { first, last } = checklistAround(lines, target);
+  const found = sumLines(lines, last + 1, 1);
+  updateSums(lines, first, last, found.length > 0 ? found : sumLines(lines, first - 1, -1));
+  return lines.join("\n");
+}
+
+/** One blank line between two tasks does not end their checklist. */
+function checklistAround(lines: string[], target: number): { first: number; last: number } {
+  const isTask = (index: number) => TASK_LINE.test(lines[index] ?? "");
+  const isBlank = (index: number) => index in lines && !lines[index]?.trim();
+  const reach = (from: number, step: 1 | -1) => {
+    let end = from;
+    for (;;) {
+      if (isTask(end + step)) end += step;
+      else if (isBlank(end + step) && isTask(end + 2 * step)) end += 2 * step;
+      else return end;
+    }
+  };
+  return { first: reach(target, -1), last: reach(target, 1) };
+}
+
+/** The first run of sum lines in the paragraph that begins at `from`, read in one direction. */
+function sumLines(lines: string[], from: number, step: 1 | -1): SumLine[] {
+  const found: SumLine[] = [];
+  let index = from;
+  while (index in lines && !lines[index]?.trim()) index += step;
+  for (; index in lines; index += step) {
+    const line = lines[index] ?? "";
+    if (!line.trim() || PARAGRAPH_END.test(line) || TASK_LINE.test(line)) break;
+    const sum = readSumLine(line, index);
+    if (sum) found.push(sum);
+    else if (found.length > 0) break;
+  }
+  return step === 1 ? found : found.reverse();
+}
+
+function readSumLine(line: string, index: number): SumLine | undefined {
+  for (const { type, pattern } of SUM_LINES) {
+    const valueStart = pattern.exec(line)?.[0].length;
+    if (valueStart === undefined) continue;
+    const value = findCurrencyAmount(line.slice(valueStart));
+    if (!value) return undefined;
+    const [start, end] = [valueStart + value.start, valueStart + value.end];
+    return { index, type, amount: value.amount, start, end };
+  }
+  return undefined;
+}
+
+function updateSums(lines: string[], first: number, last: number, sums: SumLine[]): void {
+  const items = lines.slice(first, last + 1).flatMap((line) => {
+    const [, , mark, text = ""] = TASK_LINE.exec(line) ?? [];
+    const amount = mark ? findCurrencyAmount(text)?.amount : undefined;
+    return amount ? [{ done: mark !== " ", cents: amount.cents }] : [];
+  });
+  if (items.length === 0) return;
+  const add = (list: typeof items) => list.reduce((cents, item) => cents + item.cents, 0);
+  const paid = add(items.filter((item) => item.done));
+  // A larger total that the note states stays: some instalments may not be listed yet.
+  const stated = sums.find((sum) => sum.type === "total")?.amount.cents;
+  const total = Math.max(add(items), stated ?? -Infinity);
+  const values = { total, paid, open: Math.max(0, total - paid) };
+  for (const { index, type, amount, start, end } of sums) {
+    const line = lines[index] ?? "";
+    const value = formatCurrencyAmount(values[type], amount);
+    lines[index] = line.slice(0, start) + value + line.slice(end);
+  }
+}

@@ -1,0 +1,132 @@
+// Takes code, wiki links, formulas and callouts out of the text before its conversion.
+import { replaceCode } from "../markdown-scan";
+import { foldTitle, WIKI_LINK_PATTERN } from "../wikilink-refs";
+import { hide, type PassResult, type Placeholders, restoreSource } from "./placeholders";
+
+/** One note of the wiki; a link resolves to the first one whose title matches. */
+export interface NoteIndexEntry {
+  title: string;
+  relPath: string;
+}
+
+export interface ResolvedWikiLink {
+  target: string;
+  display: string;
+  relPath: string | null;
+}
+
+export interface Formula {
+  source: string;
+  displayMode: boolean;
+}
+
+export interface Callout {
+  kind: string;
+  title: string;
+  body: string;
+}
+
+const CALLOUT_KINDS = ["note", "tip", "warning", "danger", "abstract", "example", "info"];
+const CALLOUT_LINE = /^>\s*\[!(\w+)\]\s*(.*)$/;
+const DISPLAY_FORMULA = /\$\$([\s\S]+?)\$\$/g;
+const INLINE_FORMULA = /(?<![\\$])\$(?!\s)((?:\\.|[^$\\\n])+)(?<!\s)\$(?!\d)/g;
+
+/** Keeps every line and its quote markers, so that quotes and callouts are still found. */
+export function protectCodeToPlaceholders(text: string, placeholders: Placeholders): string {
+  const protectLines = (code: string) =>
+    code.replace(
+      /(\n[ \t]*(?:>[ \t]?)*)?([^\n]+)/g,
+      (_line, quotes = "", rest) => quotes + hide(placeholders, "CODE", rest),
+    );
+  return replaceCode(text, protectLines);
+}
+
+export function restoreCodePlaceholders(text: string, placeholders: Placeholders): string {
+  const { prefix, sources } = placeholders;
+  return text.replace(
+    new RegExp(`${prefix}CODE\\d+@@`, "g"),
+    (token) => sources.get(token) ?? token,
+  );
+}
+
+export function renderWikiLinksToPlaceholders(
+  text: string,
+  noteIndex: readonly NoteIndexEntry[],
+  placeholders: Placeholders,
+): PassResult<ResolvedWikiLink> {
+  const store: ResolvedWikiLink[] = [];
+  let paths: Map<string, string> | undefined;
+  const result = text.replace(WIKI_LINK_PATTERN, (link, rawTarget: string, rawDisplay?: string) => {
+    paths ??= pathsByTitle(noteIndex);
+    const target = restoreSource(rawTarget, placeholders).trim();
+    const display = rawDisplay ? restoreSource(rawDisplay, placeholders).trim() : target;
+    store.push({ target, display, relPath: paths.get(foldTitle(target)) ?? null });
+    return hide(placeholders, "WIKILINK", link);
+  });
+  return { text: result, store };
+}
+
+export function renderMathToPlaceholders(
+  text: string,
+  placeholders: Placeholders,
+): PassResult<Formula> {
+  const store: Formula[] = [];
+  const take = (source: string, formula: string, displayMode: boolean) => {
+    store.push({ source: restoreSource(formula, placeholders).trim(), displayMode });
+    return hide(placeholders, "MATH", source);
+  };
+  const result = text
+    .replace(DISPLAY_FORMULA, (match, formula: string, offset: number) => {
+      // In a quote, the markers of the following lines are not part of the formula.
+      const lineStart = text.lastIndexOf("\n", offset) + 1;
+      const inQuote = /^\s*>/.test(text.slice(lineStart, offset));
+      return take(match, inQuote ? formula.replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n") : formula, true);
+    })
+    .replace(INLINE_FORMULA, (match, formula: string) => take(match, formula, false));
+  return { text: result, store };
+}
+
+/** The text in the same length, with filler in place of links and formulas. */
+export function coverLinksAndFormulas(text: string): string {
+  return [WIKI_LINK_PATTERN, DISPLAY_FORMULA, INLINE_FORMULA].reduce(
+    (covered, pattern) => covered.replace(pattern, (match) => "x".repeat(match.length)),
+    text,
+  );
+}
+
+export function renderCalloutsToPlaceholders(
+  text: string,
+  placeholders: Placeholders,
+): PassResult<Callout> {
+  const store: Callout[] = [];
+  const result: string[] = [];
+  const lines = text.split("\n");
+  for (let index = 0; index < lines.length; index++) {
+    const line = lines[index] ?? "";
+    const [, word = "", title = ""] = CALLOUT_LINE.exec(line) ?? [];
+    const kind = word.toLowerCase();
+    if (!CALLOUT_KINDS.includes(kind)) {
+      result.push(line);
+      continue;
+    }
+    const source = [line];
+    while (lines[index + 1]?.startsWith(">")) source.push(lines[++index] ?? "");
+    const body = source.slice(1).map((line) => line.replace(/^>\s?/, ""));
+    store.push({
+      kind,
+      title: title.trim() || kind.charAt(0).toUpperCase() + kind.slice(1),
+      body: restoreCodePlaceholders(body.join("\n"), placeholders),
+    });
+    result.push(hide(placeholders, "CALLOUT", source.join("\n")));
+  }
+  return { text: result.join("\n"), store };
+}
+
+function pathsByTitle(noteIndex: readonly NoteIndexEntry[]): Map<string, string> {
+  const paths = new Map<string, string>();
+  for (const { title, relPath } of noteIndex) {
+    const folded = foldTitle(title);
+    if (!paths.has(folded)) paths.set(folded, relPath);
+  }
+  return paths;
+}

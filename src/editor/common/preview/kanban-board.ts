@@ -1,0 +1,53 @@
+// Draws a fenced kanban block as a board with a column for each heading.
+import { escapeHtml } from "../escape-html";
+import { headerTitle, titleLine } from "./block-title";
+import { BLOCK_TASK_LINE, type FencedBlock, replaceFencedBlocks } from "./fenced-blocks";
+import { hide, type PassResult, type Placeholders } from "./placeholders";
+import { taskCheckbox } from "./task-checkbox";
+
+interface KanbanColumn {
+  title: string;
+  cards: { text: string; done: boolean }[];
+}
+
+export function renderKanbanToPlaceholders(
+  text: string,
+  placeholders: Placeholders,
+): PassResult<string> {
+  const store: string[] = [];
+  const result = replaceFencedBlocks(text, "kanban", (block) => {
+    store.push(boardHtml(block, store.length, placeholders));
+    return hide(placeholders, "KANBAN", block.source);
+  });
+  return { text: result, store };
+}
+
+function boardHtml(block: FencedBlock, index: number, placeholders: Placeholders): string {
+  const { title, columns } = readBoard(block);
+  const columnsHtml = columns.map(({ title, cards }) => {
+    const cardsHtml = cards.map(
+      (card) =>
+        `<div class="kanban-card${card.done ? " checked" : ""}"><label class="kanban-card-cb">${taskCheckbox(placeholders, card.done)}</label><span class="kanban-card-text">${escapeHtml(card.text)}</span></div>`,
+    );
+    return `<div class="kanban-column"><div class="kanban-column-header"><span class="kanban-column-title">${escapeHtml(title)}</span><span class="kanban-badge">${cards.length}</span></div><div class="kanban-column-cards">${cardsHtml.join("")}</div></div>`;
+  });
+  // The class tells the block's number in the source, which counts blocks that stay hidden too.
+  return `<div class="kanban-wrap"><div class="kanban-header"><span class="diagramm-title">${escapeHtml(title || "Kanban-Board")}</span></div><div class="kanban-board kanban-block-${index}">${columnsHtml.join("")}</div></div>`;
+}
+
+function readBoard({ header, lines }: FencedBlock): { title: string; columns: KanbanColumn[] } {
+  let title = headerTitle(header);
+  const columns: KanbanColumn[] = [];
+  for (const line of lines) {
+    const newTitle = titleLine(line.trim());
+    const heading = /^\s*#{1,6}\s(.*)$/.exec(line)?.[1];
+    const [, mark, text = ""] = BLOCK_TASK_LINE.exec(line) ?? [];
+    if (newTitle !== undefined) title = newTitle || title;
+    else if (heading !== undefined) columns.push({ title: heading.trim(), cards: [] });
+    else if (mark) {
+      if (columns.length === 0) columns.push({ title: "Aufgaben", cards: [] });
+      columns.at(-1)?.cards.push({ text: text.trim(), done: mark !== " " });
+    }
+  }
+  return { title, columns };
+}

@@ -1,0 +1,4 @@
+// The Markdown dialect of notes, for their preview and for finding its elements in the source.
+
+/** GitHub's dialect; a single line break ends the line. */
+export const MARKDOWN_OPTIONS = { gfm: true, breaks: true };

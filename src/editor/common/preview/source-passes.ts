@@ -1,0 +1,63 @@
+// Everything that happens to a note's text before the Markdown converter sees it, in order.
+import {
+  renderBalkendiagrammeToPlaceholders,
+  renderSaeulendiagrammeToPlaceholders,
+} from "./charts";
+import { renderDiagrammeToPlaceholders } from "./flow-diagram";
+import {
+  type Callout,
+  type Formula,
+  type NoteIndexEntry,
+  protectCodeToPlaceholders,
+  type ResolvedWikiLink,
+  renderCalloutsToPlaceholders,
+  renderMathToPlaceholders,
+  renderWikiLinksToPlaceholders,
+  restoreCodePlaceholders,
+} from "./inline-passes";
+import { renderKanbanToPlaceholders } from "./kanban-board";
+import { createPlaceholders, type PlaceholderKind, type Placeholders } from "./placeholders";
+import { renderSummenChecklistenToPlaceholders } from "./sum-checklist-card";
+
+export interface PreparedMarkdown {
+  text: string;
+  placeholders: Placeholders;
+  /** Finished markup of the blocks that the preview draws itself. */
+  blocks: { kind: PlaceholderKind; html: string[] }[];
+  wikiLinks: ResolvedWikiLink[];
+  formulas: Formula[];
+  callouts: Callout[];
+}
+
+// Blocks come before the protection of code, which would take their fences for code. Links,
+// formulas and callouts come after it, so that they stay literal text in code.
+export function prepareMarkdown(
+  markdown: string,
+  noteIndex: readonly NoteIndexEntry[] = [],
+): PreparedMarkdown {
+  const source = markdown.replace(/\r\n/g, "\n");
+  const placeholders = createPlaceholders(source);
+  const sums = renderSummenChecklistenToPlaceholders(source, placeholders);
+  const boards = renderKanbanToPlaceholders(sums.text, placeholders);
+  const diagrams = renderDiagrammeToPlaceholders(boards.text, placeholders);
+  const bars = renderBalkendiagrammeToPlaceholders(diagrams.text, placeholders);
+  const columns = renderSaeulendiagrammeToPlaceholders(bars.text, placeholders);
+  const code = protectCodeToPlaceholders(columns.text, placeholders);
+  const links = renderWikiLinksToPlaceholders(code, noteIndex, placeholders);
+  const formulas = renderMathToPlaceholders(links.text, placeholders);
+  const callouts = renderCalloutsToPlaceholders(formulas.text, placeholders);
+  return {
+    text: restoreCodePlaceholders(callouts.text, placeholders),
+    placeholders,
+    blocks: [
+      { kind: "KANBAN", html: boards.store },
+      { kind: "DIAGRAMM", html: diagrams.store },
+      { kind: "BALKENDIAGRAMM", html: bars.store },
+      { kind: "SAEULENDIAGRAMM", html: columns.store },
+      { kind: "SUMMENCHECKLISTE", html: sums.store },
+    ],
+    wikiLinks: links.store,
+    formulas: formulas.store,
+    callouts: callouts.store,
+  };
+}
