@@ -3,7 +3,7 @@ import Gdk from "gi://Gdk?version=3.0";
 import GdkX11 from "gi://GdkX11?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
-import type { Rectangle, WindowState } from "../desktop";
+import type { EditCommand, Rectangle, WindowState } from "../desktop";
 import { DRAGGED, type WindowRequest } from "../page/relay-names";
 import type {
   HostOptions,
@@ -243,7 +243,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       },
       post: () => {},
       runScript: page.runScript,
-      runEditCommand: (command) => view.execute_editing_command(EDIT_COMMANDS[command]),
+      async runEditCommand(command) {
+        const taken = await page.runScript(offerEditCommand(command));
+        if (taken !== "true") view.execute_editing_command(EDIT_COMMANDS[command]);
+      },
       setSpellCheck(enabled, languages) {
         spellCheck = enabled;
         if (languages) setSpellCheckLanguages(context, languages);
@@ -257,6 +260,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   };
 }
+
+/** An editor in the page knows better than the engine what was written and what is all of it. */
+const offerEditCommand = (command: EditCommand) =>
+  `!document.dispatchEvent(new CustomEvent("edit-command", { detail: "${command}", cancelable: true }))`;
 
 const EDIT_COMMANDS = {
   undo: "Undo",
