@@ -1,0 +1,101 @@
+// Marks in the visible part of the text: links to notes that don't exist, and lines that should
+// not wrap.
+import { syntaxTree } from "@codemirror/language";
+import { type Extension, RangeSetBuilder } from "@codemirror/state";
+import { Decoration, type DecorationSet, type EditorView, ViewPlugin } from "@codemirror/view";
+import { foldTitle } from "../../common/wikilink-refs";
+import type { GetNoteIndex } from "./wikilink-completion";
+
+const LINK = /\[\[([^[\]\n|]+?)(?:\|[^[\]\n]+?)?\]\]/g;
+/** Folding every title of a large wiki on each key would be felt. */
+const TITLES_STAY_VALID_MS = 1000;
+
+const missingLink = Decoration.mark({ class: "cm-wikilink-missing" });
+const unwrappedLine = Decoration.line({ class: "cm-line-nowrap" });
+
+export function missingLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension {
+  const readTitles = titlesOf(getNoteIndex);
+  return visibleMarks((view) => {
+    const marks = new RangeSetBuilder<Decoration>();
+    for (const line of visibleLines(view)) {
+      for (const link of line.text.matchAll(LINK)) {
+        const titles = readTitles();
+        if (titles.size === 0) return Decoration.none;
+        const before = line.text.slice(0, link.index);
+        const isCode = before.split("`").length % 2 === 0;
+        if (isCode || titles.has(foldTitle(link[1]))) continue;
+        const start = line.from + link.index;
+        marks.add(start, start + link[0].length, missingLink);
+      }
+    }
+    return marks.finish();
+  });
+}
+
+/** Code and tables keep their columns when the text has a reading width. */
+export function unwrappedLineMarks(): Extension {
+  return visibleMarks((view) => {
+    const marks = new RangeSetBuilder<Decoration>();
+    const { doc } = view.state;
+    let done = -1;
+    for (const { from, to } of view.visibleRanges) {
+      syntaxTree(view.state).iterate({
+        from,
+        to,
+        enter: ({ name, from: start, to: end }) => {
+          if (name !== "FencedCode" && name !== "CodeBlock" && name !== "Table") return;
+          let line = doc.lineAt(Math.max(start, from));
+          while (line.from <= Math.min(end, to)) {
+            if (line.from > done) marks.add(line.from, line.from, unwrappedLine);
+            done = Math.max(done, line.from);
+            if (line.number === doc.lines) break;
+            line = doc.line(line.number + 1);
+          }
+          return false;
+        },
+      });
+    }
+    return marks.finish();
+  });
+}
+
+/** Marks that are made anew whenever the text, its syntax or the visible part changes. */
+function visibleMarks(mark: (view: EditorView) => DecorationSet): Extension {
+  return ViewPlugin.define(
+    (view) => ({
+      decorations: mark(view),
+      update(update) {
+        const parsed = syntaxTree(update.startState) !== syntaxTree(update.state);
+        if (update.docChanged || update.viewportChanged || parsed) {
+          this.decorations = mark(update.view);
+        }
+      },
+    }),
+    { decorations: (plugin) => plugin.decorations },
+  );
+}
+
+function* visibleLines(view: EditorView) {
+  const { doc } = view.state;
+  let done = -1;
+  for (const { from, to } of view.visibleRanges) {
+    for (let position = from; position <= to; ) {
+      const line = doc.lineAt(position);
+      if (line.from > done) yield line;
+      done = line.from;
+      position = line.to + 1;
+    }
+  }
+}
+
+function titlesOf(getNoteIndex: GetNoteIndex): () => ReadonlySet<string> {
+  let titles: ReadonlySet<string> = new Set();
+  let readAt = Number.NEGATIVE_INFINITY;
+  return () => {
+    if (performance.now() - readAt > TITLES_STAY_VALID_MS) {
+      titles = new Set(getNoteIndex().map(({ title }) => foldTitle(title)));
+      readAt = performance.now();
+    }
+    return titles;
+  };
+}

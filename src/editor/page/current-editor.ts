@@ -1,0 +1,177 @@
+// The one open editor and the page that shows it, with the preview beside the text.
+import type { EditorView } from "@codemirror/view";
+import { t } from "../../i18n/page/i18n";
+import { textForFile } from "./component/line-endings";
+import {
+  changeEditorSettings,
+  createMarkdownEditor,
+  cursorPosition,
+  type EditorCursorPosition,
+  type EditorSettings,
+  moveMarkdownEditor,
+} from "./component/markdown-editor";
+import type { SlashCommandHandler } from "./component/slash-command";
+import type { GetNoteIndex } from "./component/wikilink-completion";
+import {
+  closePreview,
+  openPreview,
+  previewPause,
+  refreshPreview,
+  showSearchInPreview,
+} from "./live-preview";
+import {
+  beginSession,
+  endSession,
+  getOpenRelPath,
+  isDirty,
+  noteTextChanged,
+  type SaveReports,
+  saveNow,
+} from "./note-session";
+import { syncScrolling } from "./scroll-sync";
+import { cursorMovedTo, forgetWritingStart, separateFirstParagraph } from "./writing-start";
+
+/** The page around the editor, and what it wants to learn. */
+export interface EditorPage {
+  editorContainer: HTMLElement;
+  previewContainer: HTMLElement;
+  /** Absolute path of the wiki folder, for the images of the preview. */
+  projectPath?: string | null;
+  getNoteIndex?: GetNoteIndex;
+  onCursorActivity?: (position: EditorCursorPosition) => void;
+  onSlashCommand?: SlashCommandHandler;
+  /** The text of a note comes along once typing pauses, that of a draft with every change. */
+  onChange?: (dirty: boolean, text?: string) => void;
+  onPreviewRendered?: (previewContainer: HTMLElement, text: string) => void;
+}
+
+export interface EditorText {
+  doc: string;
+  readOnly: boolean;
+  /** Only notes have a path and a version; other texts are never saved from here. */
+  relPath?: string;
+  version?: string;
+  reports?: SaveReports;
+  autosaveSeconds?: number;
+}
+
+let view: EditorView | null = null;
+let page: EditorPage | null = null;
+/** Ends what the editor has attached to its page. */
+let leavePage = () => {};
+let pauseTimer: ReturnType<typeof setTimeout> | undefined;
+/** Where the cursor was in the note that was closed or moved last. */
+let lastSelection: { relPath: string; anchor: number; head: number } | null = null;
+
+export const openView = (): EditorView | null => view;
+
+/** Takes the place of whatever is open, without saving it. */
+export function mountEditor(shownOn: EditorPage, text: EditorText, settings: EditorSettings): void {
+  closeEditor();
+  page = shownOn;
+  const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
+  const readText = () => (view ? textForFile(view.state) : doc);
+  beginSession({ relPath, version, readText, reports }, text.autosaveSeconds ?? 0);
+  view = createMarkdownEditor({
+    parent: shownOn.editorContainer,
+    doc,
+    settings,
+    readOnly,
+    getNoteIndex: noteIndex,
+    ariaLabel: t("app.ed.contentAria"),
+    completionDetailLabel: t("app.ed.completionNote"),
+    onChange: textChanged,
+    onCursorActivity: (position) => {
+      cursorMovedTo(position.offset);
+      page?.onCursorActivity?.(position);
+    },
+    onSave: () => void saveNow(),
+    onSlashCommand: (command, position) => page?.onSlashCommand?.(command, position),
+    onSearchQueryChange: showSearchInPreview,
+  });
+  leavePage = enterPage(view, shownOn);
+}
+
+/** The editor goes on with its text, selection and undo history on a page that was built anew. */
+export function moveEditor(shownOn: EditorPage, settings: EditorSettings): void {
+  if (!view) return;
+  rememberSelection(view);
+  leavePage();
+  page = shownOn;
+  moveMarkdownEditor(view, shownOn.editorContainer, noteIndex);
+  changeEditorSettings(view, settings);
+  leavePage = enterPage(view, shownOn, { stay: true });
+  if (isDirty()) shownOn.onChange?.(true, view.state.sliceDoc());
+  shownOn.onCursorActivity?.(cursorPosition(view.state));
+}
+
+/** Drops unsaved changes: save first. */
+export function closeEditor(): void {
+  clearTimeout(pauseTimer);
+  forgetWritingStart();
+  if (view) rememberSelection(view);
+  leavePage();
+  leavePage = () => {};
+  view?.destroy();
+  view = null;
+  page = null;
+  closePreview();
+  endSession();
+}
+
+/** Brings back the cursor of the same note after its page was built anew; answers `focus`. */
+export function restoreEditorViewState({ focus = false } = {}): boolean {
+  const relPath = getOpenRelPath();
+  if (!view || !relPath) return false;
+  if (lastSelection?.relPath === relPath) {
+    const { doc, selection } = view.state;
+    const anchor = Math.min(lastSelection.anchor, doc.length);
+    const head = Math.min(lastSelection.head, doc.length);
+    const isThere = selection.main.anchor === anchor && selection.main.head === head;
+    if (!isThere) view.dispatch({ selection: { anchor, head }, scrollIntoView: true });
+  }
+  if (focus) view.focus();
+  return focus;
+}
+
+function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: boolean }) {
+  const { editorContainer, previewContainer } = shownOn;
+  // A click always chooses the place to write.
+  editorContainer.addEventListener("mousedown", forgetWritingStart, true);
+  openPreview(previewContainer, {
+    readText: () => editor.state.sliceDoc(),
+    getNoteIndex: noteIndex,
+    projectPath: shownOn.projectPath ?? null,
+    onRendered: (pane, text) => shownOn.onPreviewRendered?.(pane, text),
+  });
+  const endScrolling = syncScrolling(editor.scrollDOM, previewContainer, scrolling);
+  return () => {
+    editorContainer.removeEventListener("mousedown", forgetWritingStart, true);
+    endScrolling();
+  };
+}
+
+function textChanged(): void {
+  if (!view) return;
+  separateFirstParagraph(view);
+  noteTextChanged();
+  const isNote = getOpenRelPath() !== null;
+  page?.onChange?.(true, isNote ? undefined : view.state.sliceDoc());
+  clearTimeout(pauseTimer);
+  pauseTimer = setTimeout(typingPaused, previewPause());
+}
+
+/** Work on the whole text waits until no key is pressed. */
+function typingPaused(): void {
+  if (!view) return;
+  page?.onChange?.(isDirty(), view.state.sliceDoc());
+  refreshPreview();
+}
+
+function rememberSelection(editor: EditorView): void {
+  const relPath = getOpenRelPath();
+  const { anchor, head } = editor.state.selection.main;
+  if (relPath) lastSelection = { relPath, anchor, head };
+}
+
+const noteIndex: GetNoteIndex = () => page?.getNoteIndex?.() ?? [];

@@ -1,0 +1,36 @@
+// The editor as the rest of the page uses it. There is one for the whole page.
+import "./menu-commands";
+
+export type { EditorCursorPosition } from "./component/markdown-editor";
+export type { EditorSearchSpec } from "./component/search-panel";
+export { closeEditor, restoreEditorViewState } from "./current-editor";
+export * from "./editing-commands";
+export { connectEditor } from "./editor-services";
+export {
+  setAutoCloseBracketsEnabled,
+  setHighlightActiveLineEnabled,
+  setLineNumbersEnabled,
+  setTabSizeValue,
+} from "./editor-settings";
+export {
+  getEditorGeneration,
+  getOpenNoteIdentity,
+  getOpenRelPath,
+  isDirty,
+  isSameOpenNoteIdentity,
+  type OpenNoteIdentity,
+  retargetOpenNote,
+  saveNow,
+  saveUntilClean,
+  setAutoSaveSeconds,
+} from "./note-session";
+export {
+  type OpenedNote,
+  openIncomingInEditor,
+  openNoteDraftInEditor,
+  openNoteInEditor,
+  placeCursorBelowLeadingHeading,
+  showsNoteVersion,
+} from "./open-editor";
+export { renderPreview } from "./preview/render-preview";
+export { setSyncScrollEnabled } from "./scroll-sync";

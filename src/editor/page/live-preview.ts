@@ -1,0 +1,174 @@
+// The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
+import { t } from "../../i18n/page/i18n";
+import { watchSize } from "./component/resize";
+import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
+import type { GetNoteIndex } from "./component/wikilink-completion";
+import { onPreviewLibraryLoaded } from "./preview/lazy-library";
+import { renderPreview } from "./preview/render-preview";
+import { markMatches, removeMarks } from "./search-marks";
+
+export interface PreviewSource {
+  readText: () => string;
+  getNoteIndex: GetNoteIndex;
+  projectPath: string | null;
+  onRendered: (pane: HTMLElement, text: string) => void;
+}
+
+/** Walking a large preview on every key in the search field would be felt. */
+const SEARCH_PAUSE_MS = 200;
+const SHORTEST_PAUSE_MS = 180;
+const LONGEST_PAUSE_MS = 1000;
+
+let open: { pane: HTMLElement; source: PreviewSource; unwatch: () => void } | null = null;
+/** The pane was hidden when its content changed: it is drawn once it is shown or printed. */
+let outdated = false;
+let lastDrawingMs = 0;
+let search: EditorSearchSpec = EMPTY_SEARCH;
+let searchTimer: ReturnType<typeof setTimeout> | undefined;
+
+onPreviewLibraryLoaded(refreshPreview);
+// Read anew by every render, so that a change of language needs no event.
+globalThis.__vrelkaWikiPreviewLabels = {
+  get missingLink() {
+    return t("app.ed.previewMissingLink");
+  },
+  get codeCopy() {
+    return t("app.ed.codeCopy");
+  },
+  get codeCopyAria() {
+    return t("app.ed.codeCopyAria");
+  },
+  get tableEdit() {
+    return t("app.ed.previewTableEdit");
+  },
+  get kanbanPrev() {
+    return t("app.ed.kanbanPrev");
+  },
+  get kanbanNext() {
+    return t("app.ed.kanbanNext");
+  },
+};
+
+window.addEventListener("beforeprint", drawOutdated);
+
+export function openPreview(pane: HTMLElement, source: PreviewSource): void {
+  open?.unwatch();
+  const unwatch = watchSize(pane, () => isShown(pane) && drawOutdated());
+  open = { pane, source, unwatch };
+  outdated = !isShown(pane);
+  if (!outdated) draw(pane, source);
+}
+
+export function refreshPreview(): void {
+  if (!open) return;
+  outdated = true;
+  if (isShown(open.pane)) drawOutdated();
+}
+
+/** How long typing has to pause before a refresh: the longer, the longer drawing takes. */
+export function previewPause(): number {
+  return Math.min(LONGEST_PAUSE_MS, Math.max(SHORTEST_PAUSE_MS, lastDrawingMs));
+}
+
+export function closePreview(): void {
+  clearPreviewSearch();
+  open?.unwatch();
+  open = null;
+}
+
+/** Marks in the preview what the editor's search finds. */
+export function showSearchInPreview(spec: EditorSearchSpec): void {
+  search = spec;
+  clearTimeout(searchTimer);
+  const mark = () => open && markMatches(open.pane, search);
+  if (spec.search) searchTimer = setTimeout(mark, SEARCH_PAUSE_MS);
+  else mark();
+}
+
+/** Returns whether there was a search. */
+export function clearPreviewSearch(): boolean {
+  const wasActive = search.search !== "";
+  search = EMPTY_SEARCH;
+  clearTimeout(searchTimer);
+  if (open) removeMarks(open.pane);
+  return wasActive;
+}
+
+function drawOutdated(): void {
+  if (!open || !outdated) return;
+  outdated = false;
+  const { pane, source } = open;
+  const { scrollTop } = pane;
+  const sections = foldableSections(pane);
+  draw(pane, source, () => {
+    restoreSections(pane, sections);
+    pane.scrollTop = scrollTop;
+  });
+}
+
+function draw(pane: HTMLElement, source: PreviewSource, restore = () => {}): void {
+  const started = performance.now();
+  const text = source.readText();
+  const { projectPath } = source;
+  if (text.trim()) {
+    pane.innerHTML = renderPreview(text, { noteIndex: source.getNoteIndex(), projectPath });
+  } else {
+    pane.replaceChildren(emptyState());
+  }
+  restore();
+  source.onRendered(pane, text);
+  markMatches(pane, search);
+  lastDrawingMs = performance.now() - started;
+}
+
+function isShown(pane: HTMLElement): boolean {
+  return getComputedStyle(pane).display !== "none";
+}
+
+interface FoldableSection {
+  title: string;
+  open: boolean;
+}
+
+function foldableSections(pane: HTMLElement): FoldableSection[] {
+  return Array.from(pane.querySelectorAll("details"), (section) => ({
+    title: sectionTitle(section),
+    open: section.open,
+  }));
+}
+
+/** Sections are found again by their titles, else by their places. */
+function restoreSections(pane: HTMLElement, remembered: readonly FoldableSection[]): void {
+  const sections = Array.from(pane.querySelectorAll("details"));
+  const taken = new Set<HTMLDetailsElement>();
+  remembered.forEach(({ title, open }, place) => {
+    const hasTitle = (section: HTMLDetailsElement) =>
+      !taken.has(section) && sectionTitle(section) === title;
+    const section = (title ? sections.find(hasTitle) : undefined) ?? sections[place];
+    if (!section || taken.has(section)) return;
+    taken.add(section);
+    section.open = open;
+  });
+}
+
+function sectionTitle(section: HTMLDetailsElement): string {
+  return section.querySelector("summary")?.textContent?.trim() ?? "";
+}
+
+function emptyState(): HTMLElement {
+  const state = document.createElement("div");
+  state.className = "preview-empty-state";
+  const text = document.createElement("p");
+  text.className = "preview-empty-text";
+  text.textContent = t("editor.emptyNote");
+  const button = document.createElement("button");
+  button.type = "button";
+  button.id = "btnPreviewEmptyEdit";
+  button.className = "btn small preview-empty-action";
+  button.textContent = t("editor.switchToEdit");
+  button.addEventListener("click", () => {
+    document.querySelector<HTMLElement>('#viewToggle [data-mode="editor"]')?.click();
+  });
+  state.append(text, button);
+  return state;
+}

@@ -1,0 +1,213 @@
+// The text in the open editor as a note on disk: its version, what is unsaved, and its saves.
+// Only one save runs at a time, also across notes.
+import type { WrittenNote } from "../../wiki/common/records";
+import { editorServices } from "./editor-services";
+
+export interface SaveReports {
+  onSaved?: ((written: WrittenNote) => void) | undefined;
+  onSaveError?: ((error: unknown) => void) | undefined;
+}
+
+export interface OpenNoteIdentity {
+  relPath: string;
+  generation: number;
+  revision: number;
+}
+
+interface Session {
+  /** Null for texts that are no note yet: they are never saved here. */
+  relPath: string | null;
+  /** The stored body's version as last reported; null without a note. */
+  version: string | null;
+  /** The text for the file, read at the moment of saving. */
+  readText: () => string;
+  reports: SaveReports;
+  dirty: boolean;
+  /** Counts the changes since the text was opened. */
+  revision: number;
+}
+
+interface RunningSave {
+  session: Session;
+  relPath: string;
+  result: Promise<WrittenNote | null>;
+}
+
+declare global {
+  interface WindowEventMap {
+    "vrelka:active-note-changed": CustomEvent<{ relPath: string | null }>;
+  }
+}
+
+const DEFAULT_AUTOSAVE_SECONDS = 30;
+
+let session: Session | null = null;
+/** Tells opened texts apart, also those without a path. */
+let generation = 0;
+let runningSave: RunningSave | null = null;
+/** The text that was to be saved again while a save ran. */
+let followUp: Session | null = null;
+let autosaveSeconds = DEFAULT_AUTOSAVE_SECONDS;
+let autosaveTimer: ReturnType<typeof setTimeout> | undefined;
+
+export const isDirty = (): boolean => session?.dirty ?? false;
+export const getOpenRelPath = (): string | null => session?.relPath ?? null;
+export const getOpenVersion = (): string | null => session?.version ?? null;
+export const getEditorGeneration = (): number => generation;
+
+export function getOpenNoteIdentity(): OpenNoteIdentity | null {
+  if (!session?.relPath) return null;
+  return { relPath: session.relPath, generation, revision: session.revision };
+}
+
+export function isSameOpenNoteIdentity(
+  a: OpenNoteIdentity | null | undefined,
+  b: OpenNoteIdentity | null | undefined,
+): boolean {
+  return (
+    !!a &&
+    !!b &&
+    a.relPath === b.relPath &&
+    a.generation === b.generation &&
+    a.revision === b.revision
+  );
+}
+
+export function beginSession(
+  opened: Pick<Session, "relPath" | "version" | "readText" | "reports">,
+  autosave: number,
+): void {
+  session = { ...opened, dirty: false, revision: 0 };
+  autosaveSeconds = autosave;
+  announceActiveNote();
+}
+
+/** The same text goes on under another page, with that page's reports and delay. */
+export function continueSession(reports: SaveReports, autosave: number): void {
+  if (!session) return;
+  session.reports = reports;
+  setAutoSaveSeconds(autosave);
+  announceActiveNote();
+}
+
+/** Drops what is unsaved. A save that still runs goes on and reports nothing. */
+export function endSession(): void {
+  clearTimeout(autosaveTimer);
+  autosaveTimer = undefined;
+  generation += 1;
+  followUp = null;
+  session = null;
+  announceActiveNote();
+}
+
+export function noteTextChanged(): void {
+  if (!session) return;
+  session.revision += 1;
+  session.dirty = true;
+  startAutosaveTimer();
+}
+
+/** 0 switches autosave off. A save that is already planned follows the new delay. */
+export function setAutoSaveSeconds(seconds: number): void {
+  autosaveSeconds = seconds;
+  if (autosaveTimer !== undefined) startAutosaveTimer();
+}
+
+/** After a rename or move; the version stays valid, since the text stays the same. */
+export function retargetOpenNote(expectedRelPath: string, nextRelPath: string): boolean {
+  if (!session?.relPath || session.relPath !== expectedRelPath || !nextRelPath) return false;
+  session.relPath = nextRelPath;
+  announceActiveNote();
+  return true;
+}
+
+/** Saves the open note. Resolves to null when there is nothing to save or the save fails. */
+export async function saveNow(
+  onSaved?: SaveReports["onSaved"],
+  onSaveError?: SaveReports["onSaveError"],
+): Promise<WrittenNote | null> {
+  if (!session?.relPath || !session.dirty) return null;
+  if (runningSave) {
+    followUp = session;
+    return runningSave.result;
+  }
+  const { relPath, reports } = session;
+  const result = save(session, relPath, {
+    onSaved: onSaved ?? reports.onSaved,
+    onSaveError: onSaveError ?? reports.onSaveError,
+  }).finally(endSave);
+  runningSave = { session, relPath, result };
+  return result;
+}
+
+/** Whether the note that is open now is saved with every change, also those made meanwhile. */
+export async function saveUntilClean(
+  onSaved?: SaveReports["onSaved"],
+  onSaveError?: SaveReports["onSaveError"],
+): Promise<boolean> {
+  const saved = session;
+  const relPath = saved?.relPath;
+  if (!saved || !relPath || !saved.dirty) return true;
+  const isOpen = () => session === saved && saved.relPath === relPath;
+  while (isOpen() && saved.dirty) {
+    const isOwnSave = !runningSave || runningSave.session === saved;
+    const written = await saveNow(onSaved, onSaveError);
+    if (!written && isOwnSave && saved.dirty) return false;
+  }
+  return isOpen();
+}
+
+/** Waits while the file of this note is being written: reading it then would give old text. */
+export async function waitForSaveOf(relPath: string): Promise<void> {
+  while (runningSave?.relPath === relPath) await runningSave.result;
+}
+
+async function save(
+  saved: Session,
+  relPath: string,
+  reports: SaveReports,
+): Promise<WrittenNote | null> {
+  const { revision, version } = saved;
+  const isOpen = () => session === saved && saved.relPath === relPath;
+  let written: WrittenNote;
+  try {
+    written = await editorServices().saveNote(relPath, saved.readText(), null, version);
+  } catch (error) {
+    if (isOpen()) {
+      const message = error instanceof Error ? error.message : String(error);
+      console.error("[Vrelka Wiki] Speichern fehlgeschlagen:", message);
+      reports.onSaveError?.(error);
+    }
+    return null;
+  }
+  if (isOpen()) {
+    saved.version = written.version;
+    if (saved.revision === revision) {
+      saved.dirty = false;
+      reports.onSaved?.(written);
+    }
+  }
+  return written;
+}
+
+function endSave(): void {
+  const isWanted = followUp !== null && followUp === session;
+  runningSave = null;
+  followUp = null;
+  if (isWanted) void saveNow();
+}
+
+function startAutosaveTimer(): void {
+  clearTimeout(autosaveTimer);
+  autosaveTimer = autosaveSeconds
+    ? setTimeout(() => {
+        autosaveTimer = undefined;
+        void saveNow();
+      }, autosaveSeconds * 1000)
+    : undefined;
+}
+
+function announceActiveNote(): void {
+  const detail = { relPath: getOpenRelPath() };
+  window.dispatchEvent(new CustomEvent("vrelka:active-note-changed", { detail }));
+}

@@ -1,0 +1,84 @@
+// Opens a note, an inbox entry or a draft in the editor.
+import type { FrontMatter, WrittenNote } from "../../wiki/common/records";
+import type { EditorSettings } from "./component/markdown-editor";
+import { type EditorPage, mountEditor, moveEditor, openView } from "./current-editor";
+import { editorServices } from "./editor-services";
+import { settingsFor } from "./editor-settings";
+import {
+  continueSession,
+  getOpenRelPath,
+  getOpenVersion,
+  isDirty,
+  waitForSaveOf,
+} from "./note-session";
+import { startBelowHeading } from "./writing-start";
+
+export interface OpenNoteOptions extends EditorPage, Partial<EditorSettings> {
+  relPath: string;
+  /** 0 switches autosave off. */
+  autoSaveSeconds?: number;
+  onSaved?: (written: WrittenNote) => void;
+  onSaveError?: (error: unknown) => void;
+  /** Asked once the note is read: false when the page has moved on meanwhile. */
+  shouldMount?: () => boolean;
+}
+
+export interface OpenTextOptions extends EditorPage {
+  content?: string | null;
+  tabSize?: number;
+}
+
+export interface OpenedNote {
+  frontmatter: FrontMatter;
+  body: string;
+  invalidFrontmatter: boolean;
+}
+
+/**
+ * Opens a note in place of whatever is open, which must be saved before. An editor that already
+ * holds this version of the note, or unsaved text of it, moves into the new page as it is.
+ */
+export async function openNoteInEditor(options: OpenNoteOptions): Promise<OpenedNote | null> {
+  const { relPath, shouldMount, onSaved, onSaveError, autoSaveSeconds = 30 } = options;
+  await waitForSaveOf(relPath);
+  const versionBefore = getOpenVersion();
+  const note = await editorServices().readNote(relPath);
+  if (shouldMount && !shouldMount()) return null;
+
+  const { frontmatter, body, version } = note;
+  const invalidFrontmatter = note.invalidFrontmatter === true;
+  const settings = settingsFor(options);
+  const reports = { onSaved, onSaveError };
+  const open = getOpenRelPath() === relPath ? openView() : null;
+  // What was read is outdated when a save ended meanwhile.
+  const isCurrent = showsNoteVersion(relPath, version) || getOpenVersion() !== versionBefore;
+  if (open && (isDirty() || (isCurrent && !invalidFrontmatter && !open.state.readOnly))) {
+    continueSession(reports, autoSaveSeconds);
+    moveEditor(options, settings);
+    return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter };
+  }
+  const text = { doc: body, readOnly: invalidFrontmatter, relPath, version };
+  mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings);
+  placeCursorBelowLeadingHeading();
+  return { frontmatter, body, invalidFrontmatter };
+}
+
+/** Whether the open editor shows exactly this version: then its page need not be built anew. */
+export function showsNoteVersion(relPath: string, version: string): boolean {
+  return getOpenRelPath() === relPath && getOpenVersion() === version;
+}
+
+/** Shows the text of an inbox entry, which can't be changed. */
+export function openIncomingInEditor(options: OpenTextOptions): void {
+  mountEditor(options, { doc: options.content ?? "", readOnly: true }, settingsFor(options));
+}
+
+/** Opens a text that is no note yet; its page stores it. */
+export function openNoteDraftInEditor(options: OpenTextOptions): void {
+  mountEditor(options, { doc: options.content ?? "", readOnly: false }, settingsFor(options));
+}
+
+export function placeCursorBelowLeadingHeading(): void {
+  const view = openView();
+  if (view) startBelowHeading(view);
+}

@@ -1,0 +1,67 @@
+// Scrolls editor and preview together: each stands at the same share of its height.
+
+type Side = "editor" | "preview";
+
+let enabled = true;
+/** The side that the user scrolls; the other one's echo is ignored meanwhile. */
+let leader: Side | null = null;
+let turn = 0;
+/** Where both were last: elements taken out of the page forget it. */
+let offsets: Record<Side, number> = { editor: 0, preview: 0 };
+
+export function setSyncScrollEnabled(on: boolean): void {
+  enabled = on;
+}
+
+/** `stay` puts both where their forerunners were. Returns the function that ends it. */
+export function syncScrolling(
+  editor: HTMLElement,
+  preview: HTMLElement,
+  { stay = false } = {},
+): () => void {
+  const ending = new AbortController();
+  const listen = (side: Side, from: HTMLElement, to: HTMLElement, echoFrames: number) => {
+    let planned = false;
+    const follow = () => {
+      planned = false;
+      const room = scrollRoom(from);
+      if (!enabled || room <= 0) return;
+      lead(side, echoFrames);
+      to.scrollTop = (from.scrollTop / room) * scrollRoom(to);
+    };
+    const onScroll = () => {
+      offsets[side] = from.scrollTop;
+      if (planned || (leader && leader !== side)) return;
+      planned = true;
+      requestAnimationFrame(follow);
+    };
+    from.addEventListener("scroll", onScroll, { passive: true, signal: ending.signal });
+  };
+  if (stay) {
+    lead("editor", 2);
+    editor.scrollTop = offsets.editor;
+    preview.scrollTop = offsets.preview;
+  } else {
+    offsets = { editor: 0, preview: 0 };
+  }
+  // The editor measures its lines after it has moved and then reports once more.
+  listen("preview", preview, editor, 2);
+  listen("editor", editor, preview, 1);
+  return () => ending.abort();
+}
+
+function lead(side: Side, frames: number): void {
+  leader = side;
+  turn += 1;
+  const mine = turn;
+  const wait = (left: number) => {
+    if (mine !== turn) return;
+    if (left === 0) leader = null;
+    else requestAnimationFrame(() => wait(left - 1));
+  };
+  wait(frames);
+}
+
+function scrollRoom(element: HTMLElement): number {
+  return Math.max(0, element.scrollHeight - element.clientHeight);
+}
