@@ -188,6 +188,7 @@ function close(open: OpenDialog, restoreFocus: boolean): void {
 }
 
 function giveFocusBack(target: HTMLElement | null): void {
+  owedFocus = null;
   if (focusedElement()) return;
   const below = topmostDialog();
   if (target?.isConnected && (!below || below.overlay.contains(target))) focusElement(target);
@@ -220,7 +221,8 @@ function handleEscape(open: OpenDialog, event: KeyboardEvent): void {
 function handleEnter({ options }: OpenDialog, event: KeyboardEvent): void {
   const { enterActivatesPrimary, primaryAction } = options;
   if (!enterActivatesPrimary || !primaryAction) return;
-  const usesEnter = 'textarea, button, a, [contenteditable]:not([contenteditable="false"])';
+  const usesEnter =
+    'textarea, button, a, summary, [contenteditable]:not([contenteditable="false"])';
   if (event.target instanceof Element && event.target.closest(usesEnter)) return;
   event.preventDefault();
   if (!event.repeat) primaryAction.click();

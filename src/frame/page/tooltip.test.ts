@@ -35,6 +35,18 @@ it("shows the text of a cut element after a moment, until something else happens
   expect(shown()).toBeUndefined();
 });
 
+it("shows the title inside a link that a key has focused", () => {
+  const link = document.createElement("a");
+  link.href = "#";
+  link.append(find("#cut"));
+  document.body.append(link);
+  link.focus();
+  vi.advanceTimersByTime(450);
+  expect(shown()).toBe("Ein langer Titel");
+  link.blur();
+  expect(shown()).toBeUndefined();
+});
+
 it("shows nothing for an element that has gone meanwhile", () => {
   pointAt(find("#cut"));
   find("#cut").remove();

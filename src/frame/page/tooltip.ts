@@ -7,19 +7,21 @@ const GAP = 8;
 let tooltipEl: HTMLElement | null = null;
 let showTimer: ReturnType<typeof setTimeout> | undefined;
 /** The cut element that the tooltip waits or shows for. */
-let currentTarget: HTMLElement | null = null;
+let currentTarget: Element | null = null;
 
 /** Called once. Covers every element of the page, also those that are drawn later. */
 export function initEllipsisTooltips(): void {
-  document.addEventListener("pointerover", ({ target }) => showLater(target));
+  document.addEventListener("pointerover", ({ target }) => showLater(findTruncated(target)));
   document.addEventListener("pointerout", ({ target, relatedTarget }) => {
     if (isInCurrent(target) && !isInCurrent(relatedTarget)) hideTooltip();
   });
   document.addEventListener("focusin", ({ target }) => {
-    if (target instanceof Element && target.matches(":focus-visible")) showLater(target);
+    if (!(target instanceof Element) || !target.matches(":focus-visible")) return;
+    // A link takes the focus as a whole, while the title inside it is cut.
+    showLater(findTruncated(target) ?? [...target.children].find(isActuallyTruncated));
   });
   document.addEventListener("focusout", ({ target }) => {
-    if (isInCurrent(target)) hideTooltip();
+    if (isInCurrent(target) || (target as Node).contains(currentTarget)) hideTooltip();
   });
   // The key and the press go on: dialogs and controls need them.
   document.addEventListener("keydown", ({ key }) => key === "Escape" && hideTooltip(), true);
@@ -32,8 +34,7 @@ function isInCurrent(target: EventTarget | null): boolean {
   return target instanceof Node && (currentTarget?.contains(target) ?? false);
 }
 
-function showLater(start: EventTarget | null): void {
-  const target = findTruncatedAncestor(start);
+function showLater(target: Element | null | undefined): void {
   if (!target || target === currentTarget) return;
   hideTooltip();
   currentTarget = target;
@@ -46,27 +47,28 @@ function hideTooltip(): void {
   if (tooltipEl) tooltipEl.hidden = true;
 }
 
-function findTruncatedAncestor(start: EventTarget | null): HTMLElement | null {
+/** The element itself or one close around it. */
+function findTruncated(start: EventTarget | null): Element | null {
   let candidate = start instanceof Element ? start : null;
   for (let level = 0; candidate && candidate !== document.body && level < 4; level += 1) {
-    if (candidate instanceof HTMLElement && isActuallyTruncated(candidate)) return candidate;
+    if (isActuallyTruncated(candidate)) return candidate;
     candidate = candidate.parentElement;
   }
   return null;
 }
 
-function isActuallyTruncated(candidate: HTMLElement): boolean {
+function isActuallyTruncated(candidate: Element): boolean {
   if (candidate.scrollWidth <= candidate.clientWidth + 1) return false;
   const { textOverflow, overflowX } = getComputedStyle(candidate);
   return textOverflow === "ellipsis" && overflowX !== "visible";
 }
 
-function showTooltip(target: HTMLElement): void {
+function showTooltip(target: Element): void {
   if (!target.isConnected) {
     hideTooltip();
     return;
   }
-  const text = target.dataset.tooltipText ?? target.textContent?.trim();
+  const text = target.getAttribute("data-tooltip-text") ?? target.textContent?.trim();
   if (!text) return;
   tooltipEl ??= element("div", { class: "ellipsis-tooltip", role: "tooltip" });
   if (!tooltipEl.isConnected) document.body.append(tooltipEl);
