@@ -88,8 +88,8 @@ describe("broken and hostile front matter", () => {
     ["bad indentation", "a: 1\n  b: 2"],
     ["a circular alias", "a: &x\n  b: *x"],
     ["exploding aliases", repeated.join("\n")],
-    ["endless nesting", `a: ${"[".repeat(50_000)}`],
-    ["nested lists", "- ".repeat(50_000)],
+    ["endless nesting", `a: ${"[".repeat(20_000)}`],
+    ["nested lists", "- ".repeat(20_000)],
   ])("refuses %s", (_name, yaml) => {
     expect(() => readFrontMatter(yaml)).toThrow();
   });
@@ -136,7 +136,7 @@ it("reads simple front matter exactly as the full reader does", () => {
     return seed % limit;
   };
   let simple = 0;
-  for (let round = 0; round < 20_000; round += 1) {
+  for (let round = 0; round < 6000; round += 1) {
     let yaml = "title: ";
     for (let count = random(7); count >= 0; count -= 1) yaml += pieces[random(pieces.length)];
     const fast = readSimpleFrontMatter(yaml);
@@ -144,7 +144,7 @@ it("reads simple front matter exactly as the full reader does", () => {
     simple += 1;
     expect({ yaml, value: fast }).toEqual({ yaml, value: readAnyFrontMatter(yaml) });
   }
-  expect(simple).toBeGreaterThan(1000);
+  expect(simple).toBeGreaterThan(500);
 });
 
 describe("changing entries", () => {

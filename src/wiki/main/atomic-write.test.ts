@@ -1,0 +1,74 @@
+import { chmodSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import {
+  atomicCopyFileSync,
+  atomicWriteFileSync,
+  cleanupOrphanedTempFiles,
+  isAtomicTempFileName,
+} from "./atomic-write";
+import { createTestWiki } from "./test-wiki";
+
+const modeOf = (path: string) => statSync(path).mode & 0o777;
+
+test("a written file keeps its permissions unless others are asked for", () => {
+  const wiki = createTestWiki({ "a.md": "old" });
+  const path = join(wiki.path, "a.md");
+  chmodSync(path, 0o600);
+  atomicWriteFileSync(path, "new");
+  expect([wiki.read("a.md"), modeOf(path)]).toEqual(["new", 0o600]);
+  atomicWriteFileSync(path, Buffer.from("bytes"), { mode: 0o666 });
+  expect([wiki.read("a.md"), modeOf(path)]).toEqual(["bytes", 0o666]);
+  atomicCopyFileSync(path, join(wiki.path, "copy"));
+  expect(wiki.read("copy")).toBe("bytes");
+  expect(readdirSync(wiki.path)).toEqual(["a.md", "copy"]);
+});
+
+test("a symbolic link is replaced and the file behind it stays", () => {
+  const wiki = createTestWiki({ "a.md": "old" });
+  const link = join(wiki.path, "link.md");
+  symlinkSync("a.md", link);
+  atomicWriteFileSync(link, "new");
+  expect(lstatSync(link).isFile()).toBe(true);
+  expect([wiki.read("a.md"), wiki.read("link.md")]).toEqual(["old", "new"]);
+});
+
+test("a file whose name is as long as names can be is written all the same", () => {
+  const wiki = createTestWiki();
+  const name = `${"ä".repeat(126)}.md`;
+  atomicWriteFileSync(join(wiki.path, name), "text");
+  expect(wiki.read(name)).toBe("text");
+});
+
+test("a write that fails leaves nothing behind", () => {
+  const wiki = createTestWiki({ "folder/a.md": "a" });
+  expect(() => atomicWriteFileSync(join(wiki.path, "gone/a.md"), "x")).toThrow("ENOENT");
+  expect(() => atomicWriteFileSync(join(wiki.path, "folder"), "x")).toThrow("EISDIR");
+  expect(readdirSync(wiki.path)).toEqual(["folder"]);
+});
+
+test.each([
+  [".Note.md.tmp-4242-17180-ab12", true],
+  ["Note.md.tmp-4242-17180-ab12", false],
+  [".Note.md.tmp-4242-17180-", false],
+  [".Note.md.tmp-4242-17180-ab1g", false],
+  [undefined, false],
+])("%s is a temporary name: %s", (name, expected) => {
+  expect(isAtomicTempFileName(name)).toBe(expected);
+});
+
+test("only old leftovers are cleaned up", () => {
+  const old = ".a.md.tmp-1-1-a";
+  const wiki = createTestWiki({
+    [`A/.hidden/${old}`]: "",
+    ".a.md.tmp-1-1-b": "",
+    "A/a.md": "",
+    [`A/.b.md.tmp-1-1-c/${old}`]: "",
+  });
+  const before = new Date(Date.now() - 2 * 60 * 60 * 1000);
+  for (const file of ["A/a.md", "A/.b.md.tmp-1-1-c", `A/.hidden/${old}`]) {
+    utimesSync(join(wiki.path, file), before, before);
+  }
+  cleanupOrphanedTempFiles(wiki.path);
+  expect(wiki.files()).toEqual([".a.md.tmp-1-1-b", `A/.b.md.tmp-1-1-c/${old}`, "A/a.md"]);
+});
