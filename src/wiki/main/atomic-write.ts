@@ -55,7 +55,7 @@ export function atomicWriteFileSync(
 export function atomicCopyFileSync(sourcePath: string, targetPath: string): void {
   replaceFile(targetPath, (temporaryPath) => {
     copyFileSync(sourcePath, temporaryPath, constants.COPYFILE_EXCL);
-    flush(temporaryPath);
+    flushEntry(temporaryPath);
   });
 }
 
@@ -76,6 +76,25 @@ export function cleanupOrphanedTempFiles(rootDir: string, maxAgeMs = ONE_HOUR): 
     } catch {
       // A folder that cannot be listed is left alone.
     }
+  }
+}
+
+/** Returns only once the file's content has reached the disk. */
+export function flushEntry(path: string): void {
+  const descriptor = openSync(path, "r");
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+/** Makes new and changed names in a folder last; not every file system can. */
+export function flushFolder(path: string): void {
+  try {
+    flushEntry(path);
+  } catch {
+    // The files themselves are safe.
   }
 }
 
@@ -102,11 +121,7 @@ function replaceFile(targetPath: string, write: (temporaryPath: string) => void)
     }
     throw error;
   }
-  try {
-    flush(folder);
-  } catch {
-    // Not every file system can flush a folder; the file itself is safe.
-  }
+  flushFolder(folder);
 }
 
 function temporaryNameFor(name: string): string {
@@ -119,14 +134,5 @@ function modeOf(path: string): number | undefined {
     return statSync(path).mode;
   } catch {
     return undefined;
-  }
-}
-
-function flush(path: string): void {
-  const file = openSync(path, "r");
-  try {
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
   }
 }

@@ -6,8 +6,6 @@ import type { FrontMatter } from "../common/records";
 import { atomicWriteFileSync } from "./atomic-write";
 import { changeNoteText, frontMatterOf, parseNoteText } from "./note-text";
 
-export { normalizeTags, titleText } from "./note-values";
-
 export interface RawNote {
   frontmatter: FrontMatter;
   body: string;

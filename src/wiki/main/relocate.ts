@@ -1,16 +1,8 @@
 // Moves a file or folder to a free place, also onto another file system.
 import { randomBytes } from "node:crypto";
-import {
-  closeSync,
-  cpSync,
-  fsyncSync,
-  lstatSync,
-  openSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-} from "node:fs";
+import { cpSync, lstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { flushEntry, flushFolder } from "./atomic-write";
 import { entryExists } from "./wiki-paths";
 
 /**
@@ -61,21 +53,5 @@ function flush(path: string): void {
     flushFolder(path);
   } else if (status.isFile()) {
     flushEntry(path);
-  }
-}
-
-/** Not every file system can flush a folder. */
-function flushFolder(path: string): void {
-  try {
-    flushEntry(path);
-  } catch {}
-}
-
-function flushEntry(path: string): void {
-  const descriptor = openSync(path, "r");
-  try {
-    fsyncSync(descriptor);
-  } finally {
-    closeSync(descriptor);
   }
 }

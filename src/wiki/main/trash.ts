@@ -11,7 +11,8 @@ import {
   updateMainCategoryNoteFields,
   updateMovedCategoryNoteFields,
 } from "./category-fields";
-import { readNoteRaw, titleText, writeNoteRaw } from "./note-files";
+import { readNoteRaw, writeNoteRaw } from "./note-files";
+import { titleText } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
 import { createTrashError, trashMutationError } from "./trash-errors";
 import {
