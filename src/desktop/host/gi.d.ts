@@ -515,7 +515,10 @@ declare module "gi://WebKit2?version=4.1" {
       register_uri_scheme_as_cors_enabled(scheme: string): void;
     }
     class WebContext extends GObject.Object {
-      static new_with_website_data_manager(manager: WebsiteDataManager): WebContext;
+      constructor(properties: {
+        website_data_manager: WebsiteDataManager;
+        process_swap_on_cross_site_navigation_enabled: boolean;
+      });
       get_security_manager(): SecurityManager;
       register_uri_scheme(scheme: string, answer: (request: URISchemeRequest) => void): void;
       set_automation_allowed(allowed: boolean): void;
@@ -577,6 +580,7 @@ declare module "gi://WebKit2?version=4.1" {
       readonly is_web_process_responsive: boolean;
       load_uri(uri: string): void;
       reload_bypass_cache(): void;
+      terminate_web_process(): void;
       set_background_color(color: Gdk.RGBA): void;
       get_inspector(): WebInspector;
       execute_editing_command(command: string): void;

@@ -10,6 +10,8 @@ export function restrictPage(
   documentUrl: string,
   frameSchemes: string[],
   onNavigate: Navigate,
+  /** The page wants to stay; true makes it leave all the same. */
+  onUnloadRefused: () => boolean,
 ): void {
   view.connect("decide-policy", (_view, decision, type) => {
     if (decision instanceof WebKit.ResponsePolicyDecision) {
@@ -52,8 +54,9 @@ export function restrictPage(
   view.connect("context-menu", () => true);
   view.connect("script-dialog", (_view, dialog) => {
     if (dialog.get_dialog_type() !== WebKit.ScriptDialogType.BEFORE_UNLOAD_CONFIRM) return false;
-    // The page has been asked before the reload; a second question would come from the engine.
-    dialog.confirm_set_confirmed(true);
+    dialog.confirm_set_confirmed(onUnloadRefused());
+    // Closing it within its own signal crashes the engine.
+    setTimeout(() => dialog.close());
     return true;
   });
 }

@@ -45,7 +45,7 @@ export interface HostPage {
   tellRelay(event: string, detail: unknown): void;
   runScript(source: string): Promise<string | null>;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
-  allowsUnload(): Promise<boolean>;
+  askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
 
 export function createPage(options: PageOptions): HostPage {
@@ -99,10 +99,18 @@ export function createPage(options: PageOptions): HostPage {
     return true;
   });
 
+  let gone = false;
+  view.connect("destroy", () => {
+    gone = true;
+  });
+
   async function evaluate(source: string, world: string | null): Promise<JavaScriptCore.Value> {
     return waitFor(
       (callback) => view.evaluate_javascript(source, -1, world, null, null, callback),
-      (result) => view.evaluate_javascript_finish(result),
+      (result) => {
+        if (gone) throw new Error("The window is closed.");
+        return view.evaluate_javascript_finish(result);
+      },
     );
   }
 
@@ -121,15 +129,15 @@ export function createPage(options: PageOptions): HostPage {
       void evaluate(source, WORLD).catch(() => {});
     },
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
-    async allowsUnload() {
-      const refused = evaluate(ASK_UNLOAD, WORLD).then(
-        (answer) => answer.to_boolean(),
-        () => false,
+    askUnload() {
+      const answered = evaluate(ASK_UNLOAD, WORLD).then(
+        (refused) => (refused.to_boolean() ? "refused" : "allowed"),
+        () => "allowed" as const,
       );
-      const tooLate = new Promise<boolean>((resolve) => {
-        setTimeout(() => resolve(false), UNLOAD_TIME);
+      const tooLate = new Promise<"hangs">((resolve) => {
+        setTimeout(() => resolve("hangs"), UNLOAD_TIME);
       });
-      return !(await Promise.race([refused, tooLate]));
+      return Promise.race([answered, tooLate]);
     },
   };
 }

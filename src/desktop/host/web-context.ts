@@ -11,7 +11,11 @@ export function createWebContext(
     base_data_directory: `${dataFolder}/data`,
     base_cache_directory: `${dataFolder}/cache`,
   });
-  const context = WebKit.WebContext.new_with_website_data_manager(manager);
+  const context = new WebKit.WebContext({
+    website_data_manager: manager,
+    // A page never leaves its document, so it never needs another process.
+    process_swap_on_cross_site_navigation_enabled: false,
+  });
   context.connect("download-started", (_context, download) => download.cancel());
   if (automation) {
     context.connect("automation-started", (_context, session) => {

@@ -62,6 +62,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     answerMessage: parts.answerMessage,
     answerWindow: (text) => answerPage(JSON.parse(text) as WindowRequest),
     onLoaded() {
+      reloading = false;
       becomeReady();
       emit("loaded");
     },
@@ -71,8 +72,15 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   const background = new Gdk.RGBA();
   background.parse(options.background);
   view.set_background_color(background);
-  restrictPage(view, `${PAGES_ORIGIN}/${options.page}`, host.schemes, (request) =>
-    emit("navigate", request),
+  restrictPage(
+    view,
+    `${PAGES_ORIGIN}/${options.page}`,
+    host.schemes,
+    (request) => emit("navigate", request),
+    () => {
+      if (!reloading) emit("unload-refused");
+      return reloading;
+    },
   );
   if (resizable) watchEdges(window, view);
   const incoming = followIncomingFiles(view, (files) => page.tellRelay(DRAGGED, files));
@@ -83,6 +91,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   let ready = false;
   let wasShown = false;
   let closing = false;
+  let gone = false;
+  /** The page has been asked already, or must not be. */
+  let reloading = false;
   let spellCheck = options.spellCheck ?? false;
   let state: WindowState = {
     visible: false,
@@ -122,12 +133,14 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       return true;
     });
     window.connect("destroy", () => {
+      gone = true;
       forgetWebProcess(view);
       emit("closed");
     });
     window.connect_after("key-press-event", (_window, event) => parts.handleKey(event));
     view.connect("web-process-terminated", (_view, reason) => {
-      emit("page-crashed", TERMINATION_REASONS[reason] ?? "ended");
+      const name = TERMINATION_REASONS[reason];
+      if (name) emit("page-crashed", name);
     });
     view.connect("notify::is-web-process-responsive", () => {
       if (!view.is_web_process_responsive) emit("unresponsive");
@@ -231,14 +244,17 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       async close() {
         if (closing) return;
         closing = true;
-        const allowed = await page.allowsUnload();
+        const answer = await page.askUnload();
         closing = false;
-        if (allowed) window.destroy();
-        else emit("unload-refused");
+        if (gone) return;
+        if (answer === "refused") return emit("unload-refused");
+        if (answer === "hangs") view.terminate_web_process();
+        window.destroy();
       },
       destroy: () => window.destroy(),
       async reload(force) {
-        if (force || (await page.allowsUnload())) view.reload_bypass_cache();
+        reloading = force || (await page.askUnload()) !== "refused";
+        if (reloading) view.reload_bypass_cache();
         else emit("unload-refused");
       },
       post: () => {},
@@ -274,7 +290,8 @@ const EDIT_COMMANDS = {
   selectAll: "SelectAll",
 };
 
-const TERMINATION_REASONS = ["crashed", "exceeded-memory-limit", "terminated"];
+/** By the engine's numbers; the last one, that we ended it ourselves, is no crash. */
+const TERMINATION_REASONS = ["crashed", "exceeded-memory-limit"];
 
 /** The X server's own time keeps window managers from taking this for an old request. */
 function currentTime(window: Gtk.Window): number {
