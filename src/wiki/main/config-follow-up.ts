@@ -1,46 +1,54 @@
-// Takes an entry's icon, place in the order, scroll position and collapsed groups along after the
-// entry moved or went to the trash. The file operation stands whatever happens here.
+// Takes icons, places in the order, scroll positions and collapsed groups along after entries moved or
+// went to the trash. The file operation stands whatever happens here.
+import type { MovedNote } from "../common/batch-records";
 import type { ProjectConfig } from "../common/records";
 import { migrateConfigPaths, removeConfigPaths } from "./config-paths";
 import { updateProjectConfig } from "./project";
 
 export type ProjectConfigListener = (projectPath: string, config: ProjectConfig) => void;
 
+export type PathMove = Pick<MovedNote, "oldRelPath" | "newRelPath">;
+
 export function syncConfigOnPathMutation(
   projectPath: string,
-  oldRelPath: string,
-  newRelPath: string,
+  moves: PathMove[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): void {
-  if (!oldRelPath || !newRelPath || oldRelPath === newRelPath) return;
-  try {
-    const config = updateProjectConfig(projectPath, (draft) => {
-      migrateConfigPaths(draft, oldRelPath, newRelPath);
-    });
-    onProjectConfigLoaded?.(projectPath, config);
-  } catch (error) {
-    console.warn(
-      `[Vrelka Wiki] Einstellungen konnten nach dem Verschieben/Umbenennen nicht angepasst werden (${oldRelPath} → ${newRelPath}):`,
-      error instanceof Error ? error.message : error,
-    );
-  }
+  const followUps = moves
+    .filter(({ oldRelPath, newRelPath }) => oldRelPath && newRelPath && oldRelPath !== newRelPath)
+    .map(({ oldRelPath, newRelPath }) => ({
+      change: (draft: ProjectConfig) => migrateConfigPaths(draft, oldRelPath, newRelPath),
+      failure: `Einstellungen konnten nach dem Verschieben/Umbenennen nicht angepasst werden (${oldRelPath} → ${newRelPath}):`,
+    }));
+  followUp(projectPath, followUps, onProjectConfigLoaded);
 }
 
 export function syncConfigOnPathDeletion(
   projectPath: string,
-  relPath: string,
+  relPaths: string[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): void {
-  if (!relPath) return;
+  const followUps = relPaths.filter(Boolean).map((relPath) => ({
+    change: (draft: ProjectConfig) => removeConfigPaths(draft, relPath),
+    failure: `Einstellungen konnten nach dem Löschen nicht bereinigt werden (${relPath}):`,
+  }));
+  followUp(projectPath, followUps, onProjectConfigLoaded);
+}
+
+/** One write for all of them: a batch can hold hundreds of notes. */
+function followUp(
+  projectPath: string,
+  followUps: { change: (draft: ProjectConfig) => void; failure: string }[],
+  onProjectConfigLoaded: ProjectConfigListener | undefined,
+): void {
+  if (followUps.length === 0) return;
   try {
     const config = updateProjectConfig(projectPath, (draft) => {
-      removeConfigPaths(draft, relPath);
+      for (const { change } of followUps) change(draft);
     });
     onProjectConfigLoaded?.(projectPath, config);
   } catch (error) {
-    console.warn(
-      `[Vrelka Wiki] Einstellungen konnten nach dem Löschen nicht bereinigt werden (${relPath}):`,
-      error instanceof Error ? error.message : error,
-    );
+    const message = error instanceof Error ? error.message : error;
+    for (const { failure } of followUps) console.warn(`[Vrelka Wiki] ${failure}`, message);
   }
 }

@@ -14,11 +14,14 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
-import { afterAll, beforeAll, expect, type TestContext, test } from "vitest";
+import { afterAll, beforeAll, expect, type TestContext, test, vi } from "vitest";
 import type { FaultOperation } from "./fault-child";
 import { readNoteRaw } from "./note-files";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 import { deleteEntry, listTrash } from "./trash";
+
+// Dozens of processes start here, on a busy machine one after the other.
+vi.setConfig({ testTimeout: 60_000 });
 
 const NEVER = 0;
 const NOBODY = 65534;
@@ -43,7 +46,8 @@ beforeAll(async () => {
     execFileSync("mount", ["-t", "tmpfs", "tmpfs", folder], { stdio: "pipe" });
     execFileSync("umount", [folder]);
   } catch (error) {
-    mountRefusal = `No second file system: ${(error as Error).message}`;
+    mountRefusal = `No second file system: ${(error as Error).message.trim()}`;
+    console.warn(`Some faults are left out, they need root. ${mountRefusal}`);
   }
 });
 

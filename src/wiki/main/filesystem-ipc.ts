@@ -26,6 +26,7 @@ import {
 } from "./argument-rules";
 import { deleteAttachment, saveAttachment } from "./attachments";
 import {
+  type PathMove,
   type ProjectConfigListener,
   syncConfigOnPathDeletion,
   syncConfigOnPathMutation,
@@ -121,12 +122,12 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     return { saved: true, config: cloneProjectConfigForRenderer(config) };
   }
 
-  function followMove(projectPath: string, oldRelPath: string, newRelPath: string): void {
-    syncConfigOnPathMutation(projectPath, oldRelPath, newRelPath, onProjectConfigLoaded);
+  function followMoves(projectPath: string, moves: PathMove[]): void {
+    syncConfigOnPathMutation(projectPath, moves, onProjectConfigLoaded);
   }
 
-  function followDeletion(projectPath: string, relPath: string): void {
-    syncConfigOnPathDeletion(projectPath, relPath, onProjectConfigLoaded);
+  function followDeletions(projectPath: string, relPaths: string[]): void {
+    syncConfigOnPathDeletion(projectPath, relPaths, onProjectConfigLoaded);
   }
 
   handle("fs:listTree", [], () =>
@@ -210,9 +211,8 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [entryList<BatchSnapshotEntry>("snapshot", "relPath"), text("targetRelPath")],
     exclusively((projectPath, snapshot, targetRelPath) => {
       const summary = applyBatchMove(projectPath, snapshot, targetRelPath);
-      for (const result of summary.results) {
-        if ("newRelPath" in result) followMove(projectPath, result.oldRelPath, result.newRelPath);
-      }
+      const moved = summary.results.filter((result) => result.status === "changed");
+      followMoves(projectPath, moved);
       return summary;
     }),
   );
@@ -221,11 +221,14 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [entryList<MoveUndoEntry>("undoEntries", "newRelPath")],
     exclusively((projectPath, undoEntries) => {
       const summary = undoBatchMove(projectPath, undoEntries);
-      for (const result of summary.results) {
-        if ("restoredRelPath" in result) {
-          followMove(projectPath, result.relPath, result.restoredRelPath);
-        }
-      }
+      const restored = summary.results.filter((result) => result.status === "restored");
+      followMoves(
+        projectPath,
+        restored.map(({ relPath, restoredRelPath }) => ({
+          oldRelPath: relPath,
+          newRelPath: restoredRelPath,
+        })),
+      );
       return summary;
     }),
   );
@@ -239,9 +242,11 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [entryList<BatchSnapshotEntry>(LIST, "relPath")],
     exclusively((projectPath, snapshot) => {
       const summary = applyBatchTrash(projectPath, snapshot);
-      for (const { status, relPath } of summary.results) {
-        if (status === "changed") followDeletion(projectPath, relPath);
-      }
+      const trashed = summary.results.filter((result) => result.status === "changed");
+      followDeletions(
+        projectPath,
+        trashed.map(({ relPath }) => relPath),
+      );
       return summary;
     }),
   );
@@ -251,7 +256,7 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [REL_PATH, NAME_OR_TARGET],
     inWiki((projectPath, relPath, newName) => {
       const renamed = renameEntry(projectPath, relPath, newName);
-      followMove(projectPath, relPath, renamed.relPath);
+      followMoves(projectPath, [{ oldRelPath: relPath, newRelPath: renamed.relPath }]);
       return renamed;
     }),
   );
@@ -260,7 +265,7 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [REL_PATH, text("Name oder Zielpfad", { mayBeEmpty: true })],
     inWiki((projectPath, relPath, targetRelPath) => {
       const moved = moveEntry(projectPath, relPath, targetRelPath);
-      followMove(projectPath, relPath, moved.relPath);
+      followMoves(projectPath, [{ oldRelPath: relPath, newRelPath: moved.relPath }]);
       return moved;
     }),
   );
@@ -269,7 +274,7 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     [PATH_OR_NAME],
     inWiki((projectPath, relPath) => {
       const trashed = deleteEntry(projectPath, relPath);
-      followDeletion(projectPath, relPath);
+      followDeletions(projectPath, [relPath]);
       return trashed;
     }),
   );
