@@ -5,6 +5,7 @@ import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
 import { repaintBackupStatus } from "./backup-status";
 import { features } from "./features";
+import { localizeKeyCombo } from "./key-names";
 import { updateAppBranding } from "./live-config";
 import { updateEditorToolbarI18n } from "./note-labels";
 import {
@@ -25,6 +26,8 @@ export function updateDynamicI18nTexts(): void {
   setTitlebarMaximizeState();
   updateThemeButtonTitle();
   els.titlebarLangCode.textContent = getLanguage().toUpperCase();
+  const searchKeys = document.querySelector(".search-hint");
+  if (searchKeys) searchKeys.textContent = localizeKeyCombo("Strg K");
   features.navigation.updateSelectionUi();
   features.search.relabelSearch();
   if (state.tree.length > 0) features.navigation.renderNavTree();

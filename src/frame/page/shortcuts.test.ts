@@ -1,0 +1,217 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import type { NoteNode, TreeNode } from "../../wiki/common/records";
+import { setProject, setTree } from "./app-state";
+import { closeCommandPalette } from "./command-palette-ui";
+import { showMessageDialog } from "./dialog";
+import { closeManagedDialogs } from "./dialog-stack";
+import { connectFeatures } from "./features";
+import { wireShortcuts } from "./shortcuts";
+import { els, setViewMode, state } from "./state";
+import { loadMainWindowPage } from "./test-page";
+
+const { editor, done } = vi.hoisted(() => {
+  const done: string[] = [];
+  const fs = { setProjectSetting: async () => ({ saved: true }) };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return { done, editor: { relPath: null as string | null, searches: false, focused: false } };
+});
+vi.mock("../../editor/page/editor", () => ({
+  getOpenRelPath: () => editor.relPath,
+  editorHasFocus: () => editor.focused,
+  wrapSelection: (mark: string) => done.push(`wrap ${mark}`),
+  saveNow: async () => done.push("save"),
+  focusEditor: () => {},
+  clearSearchInEditor: () => {
+    const searched = editor.searches;
+    editor.searches = false;
+    return searched;
+  },
+}));
+vi.mock("./router", () => ({
+  navigateTo: async (hash: string) => done.push(decodeURIComponent(hash)),
+}));
+
+let locked = false;
+let filterIsOpen = false;
+const note = (relPath: string): NoteNode => ({
+  type: "note",
+  name: relPath,
+  relPath,
+  frontmatter: {},
+});
+let pinned = [note("a.md"), note("b.md")];
+
+loadMainWindowPage();
+connectFeatures({
+  lock: { isAppLockActive: () => locked },
+  overview: { quickAccessNotes: () => pinned },
+  search: {
+    isFilterPanelOpen: () => filterIsOpen,
+    closeFilterPanel: () => {
+      filterIsOpen = false;
+      done.push("close filter");
+    },
+  },
+  looks: {
+    setFocusMode: (active) => {
+      document.body.classList.toggle("focus-mode", active);
+      return active;
+    },
+  },
+});
+els.btnAddNote.addEventListener("click", () => done.push("new note"));
+els.titlebarThemeBtn.addEventListener("click", () => done.push("theme"));
+wireShortcuts();
+// The test's document has no layout: everything counts as shown.
+vi.spyOn(Element.prototype, "getClientRects").mockReturnValue([{}] as unknown as DOMRectList);
+Element.prototype.scrollIntoView = () => {};
+for (const dialog of document.querySelectorAll("[role=dialog]")) dialog.remove();
+
+/** Names the keys like the sheet does and answers whether the page took them. */
+function press(keys: string, target: Element = document.body): boolean {
+  const parts = keys.split("+");
+  const event = new KeyboardEvent("keydown", {
+    key: parts.at(-1),
+    ctrlKey: parts.includes("Ctrl"),
+    shiftKey: parts.includes("Shift"),
+    altKey: parts.includes("Alt"),
+    bubbles: true,
+    cancelable: true,
+  });
+  target.dispatchEvent(event);
+  return event.defaultPrevented;
+}
+
+beforeEach(() => {
+  closeCommandPalette();
+  closeManagedDialogs(".prompt-overlay");
+  (document.activeElement as HTMLElement).blur();
+  document.body.className = "";
+  Object.assign(editor, { relPath: "b.md", searches: false, focused: false });
+  locked = false;
+  filterIsOpen = false;
+  setProject({ path: "/wiki", config: { uiDesign: "design2" } });
+  setTree([note("a.md"), note("b.md"), note("c.md")] as TreeNode[]);
+  setViewMode("split");
+  done.length = 0;
+});
+
+test.each([
+  ["Ctrl+2", ["#note/b.md"]],
+  ["Ctrl+n", ["new note"]],
+  ["Ctrl+s", ["save"]],
+  ["Alt+ArrowLeft", ["#note/a.md"]],
+  ["Alt+ArrowRight", ["#note/c.md"]],
+  ["Ctrl+Shift+L", ["theme"]],
+])("%s acts, but not behind a dialog or the lock", async (keys, effects) => {
+  expect(press(keys)).toBe(true);
+  expect(done).toEqual(effects);
+
+  locked = true;
+  expect(press(keys)).toBe(false);
+  locked = false;
+  if (keys !== "Ctrl+Shift+L") {
+    void showMessageDialog();
+    expect(press(keys)).toBe(false);
+  }
+  expect(done).toEqual(effects);
+});
+
+test("the neighbours of a note are found around the ends of the tree", () => {
+  editor.relPath = "c.md";
+  press("Alt+ArrowRight");
+  editor.relPath = "a.md";
+  press("Alt+ArrowLeft");
+  editor.relPath = "gone.md";
+  press("Alt+ArrowLeft");
+  expect(done).toEqual(["#note/a.md", "#note/c.md"]);
+});
+
+test("quick access follows what is pinned now, in its own design and outside of fields", () => {
+  pinned = [note("c.md")];
+  press("Ctrl+1");
+  press("Ctrl+2");
+  els.navSearch.focus();
+  expect(press("Ctrl+1", els.navSearch)).toBe(false);
+  els.navSearch.blur();
+  setProject({ path: "/wiki", config: { uiDesign: "classic" } });
+  expect(press("Ctrl+1")).toBe(false);
+  expect(done).toEqual(["#note/c.md"]);
+});
+
+test("bold and italic need the editor, and what the editor took is not taken twice", () => {
+  expect(press("Ctrl+b")).toBe(false);
+  editor.focused = true;
+  press("Ctrl+b");
+  press("Ctrl+i");
+  expect(done).toEqual(["wrap **", "wrap *"]);
+
+  const line = document.createElement("div");
+  line.addEventListener("keydown", (event) => event.preventDefault());
+  document.body.append(line);
+  press("Ctrl+Shift+K", line);
+  expect(document.activeElement).not.toBe(els.navSearch);
+  press("Ctrl+k");
+  expect(document.activeElement).toBe(els.navSearch);
+});
+
+test("the view goes round, and only with a note", () => {
+  const modes = [1, 2, 3].map(() => press("Ctrl+e") && state.viewMode);
+  expect(modes).toEqual(["editor", "preview", "split"]);
+  editor.relPath = null;
+  expect(press("Ctrl+e")).toBe(false);
+});
+
+test("one Escape ends one thing", () => {
+  press("Ctrl+Shift+F");
+  expect([document.body.className, state.viewMode]).toEqual(["focus-mode", "editor"]);
+  editor.searches = true;
+  filterIsOpen = true;
+  expect([press("Escape"), filterIsOpen, editor.searches]).toEqual([true, false, true]);
+  expect(document.activeElement).toBe(els.searchFilterBtn);
+  expect([press("Escape"), editor.searches, document.body.className]).toEqual([
+    true,
+    false,
+    "focus-mode",
+  ]);
+  expect([press("Escape"), document.body.className]).toEqual([true, ""]);
+  expect(press("Escape")).toBe(false);
+});
+
+test("the palette runs its choice once it is gone, and its key closes it again", async () => {
+  const palettes = () => document.querySelectorAll(".command-palette").length;
+  press("Ctrl+Shift+P");
+  const field = document.querySelector<HTMLInputElement>(".command-palette-input");
+  if (!field) throw new Error("no palette");
+  field.value = "papierk";
+  field.dispatchEvent(new Event("input"));
+  press("Enter", field);
+  expect([palettes(), done]).toEqual([0, []]);
+  await vi.waitFor(() => expect(done).toEqual(["#trash"]));
+
+  press("Ctrl+Shift+P");
+  expect(palettes()).toBe(1);
+  expect([press("Ctrl+Shift+P"), palettes()]).toEqual([true, 0]);
+});
+
+test("the sheet opens by ? outside of fields; its first Escape empties the search", () => {
+  els.navSearch.focus();
+  expect(press("?", els.navSearch)).toBe(false);
+  els.navSearch.blur();
+  press("?");
+  const search = document.querySelector<HTMLInputElement>(".shortcuts-search-input");
+  if (!search) throw new Error("no sheet");
+  search.focus();
+  search.value = "palette";
+  search.dispatchEvent(new Event("input"));
+  const rows = [...document.querySelectorAll<HTMLElement>(".shortcut-card-item")];
+  const shown = () => rows.filter(({ hidden }) => !hidden);
+  expect(shown().map(({ textContent }) => textContent)).toEqual([
+    "Befehlspalette öffnenStrg+Umschalt+P",
+  ]);
+  press("Escape", search);
+  expect([shown().length, search.isConnected]).toEqual([rows.length, true]);
+  press("Escape", search);
+  expect(search.isConnected).toBe(false);
+});
