@@ -18,10 +18,10 @@ export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
 
 /** Two titles link to each other exactly when their folds are equal. */
 export function foldTitle(value: unknown): string {
-  return String(value || "")
-    .normalize("NFC")
-    .trim()
-    .toLowerCase();
+  const text = String(value || "");
+  // Asking for the normal form is slow, and below U+0300 every text has it.
+  const normal = /[\u0300-\uffff]/.test(text) ? text.normalize("NFC") : text;
+  return normal.trim().toLowerCase();
 }
 
 /** Replaces code by spaces of the same length, so that every position stays valid. */

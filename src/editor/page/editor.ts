@@ -26,6 +26,8 @@ export {
 } from "./note-session";
 export {
   type OpenedNote,
+  type OpenNoteOptions,
+  type OpenTextOptions,
   openIncomingInEditor,
   openNoteDraftInEditor,
   openNoteInEditor,

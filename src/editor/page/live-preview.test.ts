@@ -1,0 +1,91 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import {
+  clearPreviewSearch,
+  closePreview,
+  openPreview,
+  refreshPreview,
+  showSearchInPreview,
+} from "./live-preview";
+
+let text: string;
+let pane: HTMLElement;
+
+beforeEach(() => {
+  pane = document.createElement("div");
+  document.body.replaceChildren(pane);
+});
+
+afterEach(() => {
+  closePreview();
+  vi.useRealTimers();
+});
+
+function show(markdown: string): void {
+  text = markdown;
+  const source = { readText: () => text, getNoteIndex: () => [], projectPath: null };
+  openPreview(pane, { ...source, onRendered: () => {} });
+}
+
+const marked = () => Array.from(pane.querySelectorAll("mark"), (mark) => mark.textContent);
+
+function search(pattern: string, options = {}): string[] {
+  vi.useFakeTimers();
+  const spec = { search: pattern, caseSensitive: false, regexp: false, wholeWord: false };
+  showSearchInPreview({ ...spec, ...options });
+  vi.advanceTimersByTime(200);
+  return marked().map(String);
+}
+
+it("offers to start writing in an empty note", () => {
+  show(" \n");
+  const toggle = document.createElement("div");
+  toggle.id = "viewToggle";
+  toggle.innerHTML = `<button data-mode="editor"></button>`;
+  document.body.append(toggle);
+  const opened = vi.fn();
+  toggle.firstElementChild?.addEventListener("click", opened);
+  pane.querySelector<HTMLElement>("#btnPreviewEmptyEdit")?.click();
+  expect(opened).toHaveBeenCalledOnce();
+});
+
+it("keeps sections open or closed by their titles, else by their places", () => {
+  const section = (title: string) =>
+    `<details><summary>${title}</summary>\n\nText\n\n</details>\n\n`;
+  show(section("A") + section("B") + section("C"));
+  const states = () =>
+    Array.from(pane.querySelectorAll("details"), ({ open, textContent }) => [
+      textContent?.trim().charAt(0),
+      open,
+    ]);
+  for (const details of pane.querySelectorAll("details")) details.open = true;
+  const second = pane.querySelectorAll("details")[1];
+  if (second) second.open = false;
+  text = section("B") + section("A") + section("D");
+  refreshPreview();
+  expect(states()).toEqual([
+    ["B", false],
+    ["A", true],
+    ["D", true],
+  ]);
+});
+
+it.each([
+  ["1.5", {}, ["1.5"]],
+  ["1.5", { regexp: true }, ["1.5", "1x5"]],
+  ["WORT", {}, ["Wort", "Wort"]],
+  ["wort", { caseSensitive: true }, []],
+  ["wort", { wholeWord: true }, ["Wort"]],
+  ["(", { regexp: true }, []],
+])("marks %s with %j as the editor does", (pattern, options, expected) => {
+  show("1.5 und 1x5, Wort und Worte");
+  const before = pane.innerHTML;
+  expect(search(pattern, options)).toEqual(expected);
+  expect(clearPreviewSearch()).toBe(true);
+  expect(pane.innerHTML).toBe(before);
+});
+
+it("stops marking once a preview is full of matches", () => {
+  show(`${"aa ".repeat(700)}\n\n`.repeat(4));
+  expect(search("a")).toHaveLength(2800);
+});

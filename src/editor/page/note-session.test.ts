@@ -1,0 +1,199 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { WrittenNote } from "../../wiki/common/records";
+import { connectEditor } from "./editor-services";
+import {
+  beginSession,
+  endSession,
+  getOpenRelPath,
+  isDirty,
+  noteTextChanged,
+  retargetOpenNote,
+  saveNow,
+  saveUntilClean,
+  setAutoSaveSeconds,
+} from "./note-session";
+
+interface Write {
+  relPath: string;
+  body: string;
+  expectedVersion: string | null;
+  succeed: (version: string) => Promise<void>;
+  fail: (error: Error) => Promise<void>;
+}
+
+let writes: Write[];
+let text: string;
+const onSaved = vi.fn();
+const onSaveError = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  onSaved.mockClear();
+  onSaveError.mockClear();
+  writes = [];
+  connectEditor({
+    readNote: () => Promise.reject(new Error("not read here")),
+    saveNote: (relPath, body, _patch, expectedVersion) =>
+      new Promise<WrittenNote>((resolve, reject) => {
+        writes.push({
+          relPath,
+          body,
+          expectedVersion,
+          succeed: async (version) => {
+            resolve({ relPath, frontmatter: {}, version });
+            await vi.advanceTimersByTimeAsync(0);
+          },
+          fail: async (error) => {
+            reject(error);
+            await vi.advanceTimersByTimeAsync(0);
+          },
+        });
+      }),
+  });
+});
+
+afterEach(() => {
+  endSession();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function open(relPath: string, autosaveSeconds = 0): void {
+  endSession();
+  const reports = { onSaved, onSaveError };
+  beginSession({ relPath, version: "1", readText: () => text, reports }, autosaveSeconds);
+}
+
+function type(newText: string): void {
+  text = newText;
+  noteTextChanged();
+}
+
+/** The write at this place in order; there must be one. */
+function write(index: number): Write {
+  const found = writes[index];
+  if (!found) throw new Error(`only ${writes.length} writes`);
+  return found;
+}
+
+it("joins a request to the save that runs and writes once", async () => {
+  open("a.md");
+  expect(await saveNow()).toBeNull();
+  type("neu");
+  const both = Promise.all([saveNow(), saveNow()]);
+  await write(0).succeed("2");
+  const [first, second] = await both;
+  expect(first).toMatchObject({ version: "2" });
+  expect(second).toBe(first);
+  expect(writes).toHaveLength(1);
+  expect(onSaved).toHaveBeenCalledOnce();
+  expect(isDirty()).toBe(false);
+});
+
+it("keeps text typed during a save unsaved and writes it once more, without a conflict", async () => {
+  open("a.md");
+  type("eins");
+  void saveNow();
+  type("zwei");
+  void saveNow();
+  void saveNow();
+  await write(0).succeed("2");
+  expect(isDirty()).toBe(true);
+  expect(onSaved).not.toHaveBeenCalled();
+  expect(write(1)).toMatchObject({ body: "zwei", expectedVersion: "2" });
+  await write(1).succeed("3");
+  expect(writes).toHaveLength(2);
+  expect(isDirty()).toBe(false);
+});
+
+it("reports a conflict, keeps the text unsaved and never overwrites the other version", async () => {
+  open("a.md");
+  const conflict = Object.assign(new Error("geändert"), { code: "NOTE_CONFLICT" });
+  for (const attempt of [0, 1]) {
+    type("mein Text");
+    const saved = saveNow();
+    await write(attempt).fail(conflict);
+    expect(await saved).toBeNull();
+    expect(write(attempt).expectedVersion).toBe("1");
+  }
+  expect(onSaveError.mock.calls).toEqual([[conflict], [conflict]]);
+  expect(isDirty()).toBe(true);
+});
+
+it.each(["succeed", "fail"] as const)(
+  "lets a save that ends after a switch (%s) touch nothing of the next note",
+  async (ending) => {
+    open("a.md");
+    type("alt");
+    void saveNow();
+    open("b.md");
+    type("neu");
+    const clean = saveUntilClean();
+    if (ending === "succeed") await write(0).succeed("9");
+    else await write(0).fail(new Error("voll"));
+    expect(onSaved).not.toHaveBeenCalled();
+    expect(onSaveError).not.toHaveBeenCalled();
+    expect(write(1)).toMatchObject({ relPath: "b.md", body: "neu", expectedVersion: "1" });
+    await write(1).succeed("2");
+    expect(await clean).toBe(true);
+    expect(writes).toHaveLength(2);
+  },
+);
+
+it("saves until nothing is unsaved, and says when that did not succeed", async () => {
+  open("a.md");
+  expect(await saveUntilClean()).toBe(true);
+  type("eins");
+  const clean = saveUntilClean();
+  type("zwei");
+  await write(0).succeed("2");
+  await write(1).succeed("3");
+  expect(await clean).toBe(true);
+
+  type("drei");
+  const failed = saveUntilClean();
+  await write(2).fail(new Error("voll"));
+  expect(await failed).toBe(false);
+
+  const overtaken = saveUntilClean();
+  open("b.md");
+  await write(3).succeed("4");
+  expect(await overtaken).toBe(false);
+});
+
+it("saves by itself once typing pauses, after the delay that is set now", async () => {
+  open("a.md", 30);
+  type("a");
+  await vi.advanceTimersByTimeAsync(29_000);
+  type("b");
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(writes).toHaveLength(0);
+  setAutoSaveSeconds(10);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await write(0).succeed("2");
+  expect(onSaved).toHaveBeenCalledOnce();
+
+  type("c");
+  setAutoSaveSeconds(0);
+  type("d");
+  await vi.advanceTimersByTimeAsync(400_000);
+  expect(writes).toHaveLength(1);
+
+  // A new delay plans no save by itself.
+  setAutoSaveSeconds(5);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(writes).toHaveLength(1);
+});
+
+it("follows a renamed note and saves it under its new path", async () => {
+  open("a.md");
+  type("Text");
+  expect(retargetOpenNote("other.md", "c.md")).toBe(false);
+  expect(retargetOpenNote("a.md", "b.md")).toBe(true);
+  expect(getOpenRelPath()).toBe("b.md");
+  void saveNow();
+  expect(write(0)).toMatchObject({ relPath: "b.md", expectedVersion: "1" });
+  await write(0).succeed("2");
+});

@@ -1,0 +1,176 @@
+// @vitest-environment jsdom
+import { EditorView } from "@codemirror/view";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { NoteRecord } from "../../wiki/common/records";
+import { openView } from "./current-editor";
+import {
+  closeEditor,
+  connectEditor,
+  getEditorContent,
+  getOpenRelPath,
+  insertAtCursor,
+  isDirty,
+  type OpenNoteOptions,
+  openNoteInEditor,
+  restoreEditorViewState,
+  saveNow,
+  setEditorContent,
+  transformCurrentLine,
+  transformSelectedLines,
+  undoInEditor,
+  wrapSelection,
+} from "./editor";
+
+/** The files of the wiki; their version is their number of writes. */
+let files: Map<string, NoteRecord>;
+
+beforeEach(() => {
+  closeEditor();
+  files = new Map();
+  connectEditor({
+    readNote: async (relPath) => {
+      const note = files.get(relPath);
+      if (!note) throw new Error("missing");
+      return { ...note };
+    },
+    saveNote: async (relPath, body, _patch, expectedVersion) => {
+      const note = files.get(relPath);
+      if (!note || note.version !== expectedVersion) throw new Error("conflict");
+      const version = String(Number(note.version) + 1);
+      files.set(relPath, { ...note, body, version });
+      return { relPath, frontmatter: {}, version };
+    },
+  });
+});
+
+function store(relPath: string, body: string, more: Partial<NoteRecord> = {}): void {
+  files.set(relPath, { relPath, frontmatter: {}, body, version: "1", ...more });
+}
+
+/** Builds the page of a note anew, as every render does. */
+function open(relPath: string, options: Partial<OpenNoteOptions> = {}) {
+  document.body.innerHTML = `<div id="editor"></div><div id="preview"></div>`;
+  const [editorContainer, previewContainer] = document.body.children as unknown as HTMLElement[];
+  if (!editorContainer || !previewContainer) throw new Error("no page");
+  return openNoteInEditor({ relPath, editorContainer, previewContainer, ...options });
+}
+
+/** Types as a user does, at the cursor or over the selection. */
+function type(text: string): void {
+  const view = openView();
+  if (!view) throw new Error("no editor");
+  for (const insert of text) {
+    const { from, to } = view.state.selection.main;
+    const selection = { anchor: from + insert.length };
+    view.dispatch({ changes: { from, to, insert }, selection, userEvent: "input.type" });
+  }
+}
+
+function select(anchor: number, head = anchor): void {
+  openView()?.dispatch({ selection: { anchor, head } });
+}
+
+const preview = () => document.querySelector("#preview");
+
+describe("opening", () => {
+  it("mounts nothing for a page that has moved on while the note was read", async () => {
+    store("a.md", "A");
+    store("b.md", "B");
+    await open("a.md");
+    expect(await open("b.md", { shouldMount: () => false })).toBeNull();
+    expect([getOpenRelPath(), getEditorContent()]).toEqual(["a.md", "A"]);
+  });
+
+  it("keeps unsaved text, cursor and undo when the page of the same note is built anew", async () => {
+    store("a.md", "Anfang");
+    await open("a.md");
+    select(6);
+    type("!?");
+    const onChange = vi.fn();
+    const reopened = await open("a.md", { onChange });
+    restoreEditorViewState({ focus: true });
+    expect(reopened?.body).toBe("Anfang!?");
+    expect(onChange).toHaveBeenCalledWith(true, "Anfang!?");
+    expect(document.querySelectorAll("#editor .cm-editor")).toHaveLength(1);
+    expect(preview()?.textContent).toContain("Anfang!?");
+    expect(openView()?.state.selection.main.head).toBe(8);
+    await saveNow();
+    expect(files.get("a.md")?.body).toBe("Anfang!?");
+    undoInEditor();
+    expect(getEditorContent()).toBe("Anfang");
+  });
+
+  it("shows the file's text when it changed and nothing is unsaved", async () => {
+    store("a.md", "alt");
+    await open("a.md");
+    store("a.md", "neu", { version: "5" });
+    await open("a.md");
+    expect(getEditorContent()).toBe("neu");
+    expect(isDirty()).toBe(false);
+  });
+
+  it("lets nothing write into a note whose header can't be read", async () => {
+    store("a.md", "Text", { invalidFrontmatter: true });
+    expect(await open("a.md")).toMatchObject({ invalidFrontmatter: true });
+    wrapSelection("**", "**", "fett");
+    setEditorContent("anders");
+    expect([getEditorContent(), isDirty(), await saveNow()]).toEqual(["Text", false, null]);
+  });
+});
+
+describe("writing", () => {
+  it.each([
+    ["a paragraph of its own below the heading", "# T\nAlt", "# T\nNeu\n\nAlt"],
+    ["nothing to separate", "# T\n\nAlt", "# T\nNeu\nAlt"],
+    ["no heading", "Alt", "NeuAlt"],
+  ])("begins with %s", async (_name, before, after) => {
+    store("a.md", before);
+    await open("a.md");
+    for (const letter of "Neu") {
+      type(letter);
+      await Promise.resolve();
+    }
+    expect(getEditorContent()).toBe(after);
+  });
+
+  it.each([
+    ["Windows", "eins\r\nzwei\r\ndrei", "eins\r\nzwei!\r\n+\r\ndrei"],
+    ["mixed", "eins\nzwei\r\ndrei\nvier\n", "eins\nzwei!\n+\r\ndrei\nvier\n"],
+  ])("keeps the line endings of a %s file", async (_name, before, after) => {
+    store("a.md", before);
+    await open("a.md");
+    expect(getEditorContent()).not.toContain("\r");
+    select(9);
+    type("!\n+");
+    await saveNow();
+    expect(files.get("a.md")?.body).toBe(after);
+  });
+
+  it("calls the table picker for a typed command and leaves other text alone", async () => {
+    store("a.md", "");
+    const onSlashCommand = vi.fn();
+    vi.spyOn(EditorView.prototype, "coordsAtPos").mockReturnValue(null);
+    await open("a.md", { onSlashCommand });
+    insertAtCursor("/table ");
+    type("x/table");
+    expect(onSlashCommand).not.toHaveBeenCalled();
+    type(" /table");
+    expect(onSlashCommand).toHaveBeenCalledOnce();
+    expect(getEditorContent()).toBe("/table x/table ");
+  });
+
+  it("changes the lines that the selection touches", async () => {
+    store("a.md", "eins\nzwei\ndrei\nvier");
+    await open("a.md");
+    select(7, 15);
+    expect(transformSelectedLines((lines) => lines.map((line) => `- ${line}`))).toBe(true);
+    expect(getEditorContent()).toBe("eins\n- zwei\n- drei\nvier");
+    select(2);
+    transformCurrentLine((line) => `# ${line}`);
+    expect(openView()?.state.selection.main.head).toBe(4);
+    insertAtCursor("a\r\nb");
+    expect(getEditorContent()).toBe("# eia\nbns\n- zwei\n- drei\nvier");
+    closeEditor();
+    expect(transformSelectedLines((lines) => lines)).toBe(false);
+  });
+});
