@@ -15,6 +15,7 @@ import type {
   TrashedNote,
   TrashSummary,
 } from "../common/batch-records";
+import { isArchived } from "../common/notes";
 import type { FrontMatter } from "../common/records";
 import { runBatch } from "./batch";
 import { noteBodyVersion, readNoteRaw } from "./note-files";
@@ -74,7 +75,7 @@ export function applyBatchArchive(
     projectPath,
     snapshot,
     (relPath, { frontmatter }) => {
-      if (frontmatter.archived) return { relPath, status: "skipped" };
+      if (isArchived(frontmatter)) return { relPath, status: "skipped" };
       writeNote(projectPath, relPath, undefined, { archived: true, archivedAt });
       return { relPath, status: "changed" };
     },
