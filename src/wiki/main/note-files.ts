@@ -1,4 +1,4 @@
-// The only way in which the wiki touches note files. Every path has been resolved before.
+// Reads and writes single note files. Every path has been resolved before.
 import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
