@@ -10,7 +10,7 @@ import {
   searchPanelOpen,
   setSearchQuery,
 } from "@codemirror/search";
-import { EditorState, type Extension } from "@codemirror/state";
+import { EditorState, type Extension, type StateEffect, type Transaction } from "@codemirror/state";
 import { EditorView, type KeyBinding } from "@codemirror/view";
 
 export interface EditorSearchSpec {
@@ -63,8 +63,8 @@ export const escapeKey: KeyBinding = {
 
 export function noteSearch(onChange?: (spec: EditorSearchSpec) => void): Extension {
   return [
-    // Literal: a path such as "C:\neu" holds a backslash and no line break.
-    search({ top: true, literal: true }),
+    search({ top: true }),
+    EditorState.transactionExtender.of(takeLiterally),
     EditorState.phrases.of(PANEL_TEXTS),
     EditorView.updateListener.of(({ startState, state }) => {
       if (!onChange || getSearchQuery(startState) === getSearchQuery(state)) return;
@@ -92,11 +92,20 @@ export function jumpToMatch(view: EditorView, query: string): void {
   const isIn = (part: string) => text.includes(part.toLowerCase());
   const words = query.trim().split(/\s+/);
   const found = isIn(query) || words.length < 2 ? query : (words.find(isIn) ?? query);
-  view.dispatch({
-    effects: setSearchQuery.of(new SearchQuery({ search: found, literal: true })),
-  });
+  view.dispatch({ effects: setSearchQuery.of(new SearchQuery({ search: found })) });
   findNext(view);
   view.focus();
+}
+
+/** The panel would take the path "C:\neu" for a text with a line break. */
+function takeLiterally({ effects }: Transaction): { effects: StateEffect<SearchQuery> } | null {
+  const query = effects.find((effect) => effect.is(setSearchQuery))?.value as
+    | SearchQuery
+    | undefined;
+  if (!query || query.literal || query.regexp) return null;
+  const { search, replace, caseSensitive, wholeWord } = query;
+  const literal = new SearchQuery({ search, replace, caseSensitive, wholeWord, literal: true });
+  return { effects: setSearchQuery.of(literal) };
 }
 
 function searchSpec(state: EditorState): EditorSearchSpec {
