@@ -23,10 +23,16 @@ import { wireUpdateControls } from "../frame/page/update-toast";
 import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
 import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
+import { initAddNewMenu, wireCategoryButtons } from "../navigation/page/add-menu";
+import { createMainCategoryFlow, createSubCategoryFlow } from "../navigation/page/new-category";
+import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
+import { showTemplatePickerModal } from "../note/page/template-picker";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
   looks: { ...theme, applyUiDesign },
+  navigation: { createMainCategoryFlow, createSubCategoryFlow },
+  note: { createNoteInSubCategory, showTemplatePickerModal },
 });
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
@@ -37,6 +43,9 @@ wireLanguageMenu();
 wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
+initAddNewMenu();
+wireCategoryButtons();
+wireNewNoteButtons();
 wireUpdateControls();
 wireShortcuts();
 wireFixedLinks();

@@ -63,6 +63,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     },
   });
   const capabilities = new Capabilities({
+    browserName: "vrelka-wiki",
     "webkitgtk:browserOptions": {
       binary: join(ROOT, "bin/vrelka-wiki"),
       args: ["--automation", ...(options.arguments ?? [])],

@@ -86,11 +86,23 @@ export interface SearchFeatures {
   relabelSearch(): void;
 }
 
+export interface NoteTemplate {
+  key: string;
+  label: string;
+  /** Markdown. The back end fills in "{title}", "{date}", "{time}" and "{year}". */
+  body: string;
+  custom?: true;
+}
+
+/** An empty note without a template is an answer of its own. */
+export type TemplateChoice = NoteTemplate | { none: true };
+
 export interface NoteFeatures {
   renderNote(relPath: string): Promise<void>;
   applyViewMode(): void;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;
-  showTemplatePickerModal(options?: { allowNone?: boolean }): Promise<unknown>;
+  /** Null when the user cancels. */
+  showTemplatePickerModal(options?: { allowNone?: boolean }): Promise<TemplateChoice | null>;
   archiveNoteFlow(relPath: string): Promise<void>;
   restoreNoteFlow(relPath: string): Promise<boolean>;
   showIconPicker(anchor: HTMLElement, onSelect: (icon: string) => void): void;

@@ -4,6 +4,7 @@ import { getOpenRelPath } from "../../editor/page/editor";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import { collapseAllCategories, revealActiveNoteInSidebar } from "./active-nav";
+import { noteCategoryLabel } from "./categories";
 import { buildPaletteEntries, type PaletteBuiltin, type PaletteEntry } from "./command-palette";
 import { isCommandPaletteOpen, openCommandPalette } from "./command-palette-ui";
 import { showMessageDialog } from "./dialog";
@@ -81,13 +82,13 @@ export function paletteNoteEntries(): PaletteBuiltin[] {
   const source = t("palette.noteSource");
   return flattenNotes(state.tree)
     .filter(({ frontmatter }) => !isArchived(frontmatter))
-    .map(({ relPath, name, frontmatter }) => ({
-      id: `note:${relPath}`,
-      title: String(frontmatter.title || name.replace(/\.md$/, "")),
+    .map((note) => ({
+      id: `note:${note.relPath}`,
+      title: String(note.frontmatter.title || note.name.replace(/\.md$/, "")),
       source,
-      description: String(frontmatter.category || relPath.split("/").at(-2) || ""),
+      description: noteCategoryLabel(note),
       searchOnly: true,
-      run: () => void navigateTo(noteRoute(relPath)),
+      run: () => void navigateTo(noteRoute(note.relPath)),
     }));
 }
 

@@ -427,6 +427,7 @@ export default {
     customTitle: "Eigene Vorlagen",
     renameTitle: "Vorlage umbenennen",
     newTemplateName: "Name der neuen Vorlage",
+    saveFailed: "Die Vorlagen konnten nicht gespeichert werden",
     deleteTitle: "Vorlage löschen?",
     deleteConfirm: "Diese eigene Vorlage wird dauerhaft entfernt.",
     newNoteTitle: "Neue Notiz",

@@ -427,6 +427,7 @@ export default {
     customTitle: "Custom templates",
     renameTitle: "Rename template",
     newTemplateName: "Name of the new template",
+    saveFailed: "The templates could not be saved",
     deleteTitle: "Delete template?",
     deleteConfirm: "This custom template will be permanently removed.",
     newNoteTitle: "New Note",

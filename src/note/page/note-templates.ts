@@ -1,0 +1,29 @@
+// The templates that a new note can start with: the built-in ones and those that the wiki keeps.
+import type { NoteTemplate } from "../../frame/page/features";
+import { setProjectSetting } from "../../frame/page/filesystem";
+import { state } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+
+const BUILTIN = ["leer", "setup", "problem", "checkliste"] as const;
+
+/** What a note starts with when nobody is asked. */
+export const defaultTemplate = (): NoteTemplate => localizedTemplate("leer");
+
+export const builtinTemplates = (): NoteTemplate[] => BUILTIN.map(localizedTemplate);
+
+/** Copies: what the configuration holds is never changed in place. */
+export function customTemplates(): NoteTemplate[] {
+  const stored = state.project.config?.customTemplates;
+  return Array.isArray(stored)
+    ? stored.map((template) => ({ key: "", label: "", body: "", ...template }))
+    : [];
+}
+
+export async function storeCustomTemplates(templates: NoteTemplate[]): Promise<void> {
+  await setProjectSetting("customTemplates", templates);
+}
+
+function localizedTemplate(key: (typeof BUILTIN)[number]): NoteTemplate {
+  const text = (part: "label" | "body") => t(`templates.builtin.${key}.${part}`);
+  return { key, label: text("label"), body: text("body") };
+}

@@ -1,0 +1,211 @@
+// Lets the user choose the template of a new note, and rename or delete the wiki's own templates.
+import { FileText, Pencil, Star, X } from "lucide-static";
+import {
+  closeManagedDialogs,
+  dialogButton,
+  dialogCloseX,
+  openSmallDialog,
+  showConfirmDialog,
+} from "../../frame/page/dialog";
+import { focusElement } from "../../frame/page/dialog-focus";
+import { element } from "../../frame/page/element";
+import { showFailure } from "../../frame/page/failure-dialog";
+import type { NoteTemplate, TemplateChoice } from "../../frame/page/features";
+import { showPromptModal } from "../../frame/page/prompt-dialog";
+import { t } from "../../i18n/page/i18n";
+import {
+  builtinTemplates,
+  customTemplates,
+  defaultTemplate,
+  storeCustomTemplates,
+} from "./note-templates";
+import { svgIcon } from "./svg-icon";
+
+const ENTRY = ".template-picker-btn";
+const NO_TEMPLATE = { none: true } as const;
+
+const keyOf = (choice: TemplateChoice): string | null => ("none" in choice ? null : choice.key);
+
+/** Completes with a choice, or with null when the user cancels. */
+export function showTemplatePickerModal({
+  allowNone = false,
+} = {}): Promise<TemplateChoice | null> {
+  closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
+
+  const templates = templateList({ allowNone });
+  const none = dialogButton("none-btn", t("templates.none"));
+  const cancel = dialogButton("cancel", t("common.cancel"));
+  const apply = dialogButton("apply", t("app.ui.templateUse"), "primary");
+  const closeX = dialogCloseX();
+  const { answer, answered } = openSmallDialog<TemplateChoice | null>({
+    content: [
+      element(
+        "div",
+        { class: "template-picker-title prompt-title" },
+        svgIcon(FileText),
+        t("templates.chooseTitle"),
+      ),
+      closeX,
+      element("div", { class: "template-picker-columns dialog-body" }, ...templates.columns),
+      element("div", { class: "prompt-actions" }, ...(allowNone ? [none] : []), cancel, apply),
+    ],
+    dismissed: null,
+    surfaceClass: "template-modal",
+    initialFocus: templates.columns[0].querySelector<HTMLElement>(ENTRY),
+    primaryAction: apply,
+  });
+  templates.columns[0].addEventListener("dblclick", ({ target }) => {
+    if ((target as Element).closest(ENTRY)) answer(templates.selected());
+  });
+  none.addEventListener("click", () => answer(NO_TEMPLATE));
+  apply.addEventListener("click", () => answer(templates.selected()));
+  for (const button of [closeX, cancel]) button.addEventListener("click", () => answer(null));
+  return answered;
+}
+
+/** The entries, and beside them what the selected one holds. */
+function templateList({ allowNone }: { allowNone: boolean }) {
+  const builtins = builtinTemplates();
+  let customs = customTemplates();
+  let selection: TemplateChoice = defaultTemplate();
+  const list = element("div", { class: "template-picker-list" });
+  const preview = element("div", { class: "template-preview" });
+
+  const find = (key: string | null | undefined): TemplateChoice =>
+    [...builtins, ...customs].find((template) => template.key === key) ?? NO_TEMPLATE;
+  const select = (choice: TemplateChoice) => {
+    selection = choice;
+    preview.replaceChildren(...previewOf(choice));
+    for (const entry of list.querySelectorAll<HTMLElement>(ENTRY)) {
+      const { key = null, customKey = key } = entry.dataset;
+      const isSelected = customKey === keyOf(choice);
+      entry.classList.toggle("active", isSelected);
+      entry.setAttribute("aria-pressed", String(isSelected));
+    }
+  };
+  const draw = () => {
+    const heading = element(
+      "div",
+      { class: "template-picker-heading" },
+      t("templates.customTitle"),
+    );
+    list.replaceChildren(
+      ...(allowNone ? [entryButton(FileText, t("templates.none"), { "data-none": "true" })] : []),
+      ...builtins.map(({ key, label }) => entryButton(FileText, label, { "data-key": key })),
+      ...(customs.length > 0 ? [heading] : []),
+      ...customs.map(customRow),
+    );
+    select(selection);
+  };
+
+  /** Only what the wiki has stored is shown. A deleted template can't be applied any more. */
+  const store = async (changed: NoteTemplate[], nextFocus: string) => {
+    try {
+      await storeCustomTemplates(changed);
+    } catch (error) {
+      await showFailure(t("templates.saveFailed"), error);
+      return;
+    }
+    customs = changed;
+    selection = find(keyOf(selection));
+    draw();
+    const button = list.querySelector<HTMLElement>(nextFocus) ?? list.querySelector("button");
+    if (button) focusElement(button);
+  };
+  const rename = async (key: string) => {
+    const former = customs.find((template) => template.key === key)?.label ?? "";
+    const label = await showPromptModal({
+      title: t("templates.renameTitle"),
+      defaultValue: former,
+      closeExisting: false,
+    });
+    if (label === null || label === former) return;
+    const changed = customs.map((template) =>
+      template.key === key ? { ...template, label } : template,
+    );
+    await store(changed, `[data-rename-key="${CSS.escape(key)}"]`);
+  };
+  const remove = async (key: string) => {
+    const confirmed = await showConfirmDialog({
+      title: t("templates.deleteTitle"),
+      message: t("templates.deleteConfirm"),
+      confirmLabel: t("common.delete"),
+      danger: true,
+    });
+    if (!confirmed) return;
+    const remaining = customs.filter((template) => template.key !== key);
+    await store(remaining, `${ENTRY}.active`);
+  };
+
+  list.addEventListener("click", ({ target }) => {
+    const button = (target as Element).closest("button");
+    if (!button) return;
+    const { renameKey, deleteKey, key, customKey } = button.dataset;
+    if (renameKey !== undefined) void rename(renameKey);
+    else if (deleteKey !== undefined) void remove(deleteKey);
+    else select(find(key ?? customKey));
+  });
+  list.addEventListener("keydown", (event) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const entries = [...list.querySelectorAll<HTMLElement>(ENTRY)];
+    const position = entries.indexOf(event.target as HTMLElement);
+    const next = step && position >= 0 ? entries[position + step] : undefined;
+    if (!next) return;
+    event.preventDefault();
+    focusElement(next, { byKey: true });
+    next.scrollIntoView({ block: "nearest" });
+    next.click();
+  });
+  draw();
+  return { columns: [list, preview] as const, selected: () => selection };
+}
+
+function entryButton(icon: string, label: string, data: Record<string, string>): HTMLElement {
+  return element(
+    "button",
+    { type: "button", class: "template-picker-btn", ...data },
+    svgIcon(icon),
+    element("span", { class: "template-picker-label" }, label),
+  );
+}
+
+function customRow({ key, label }: NoteTemplate): HTMLElement {
+  const action = (name: string, text: string, icon: string) =>
+    element(
+      "button",
+      {
+        type: "button",
+        class: "template-picker-action",
+        [name]: key,
+        title: text,
+        "aria-label": text,
+      },
+      svgIcon(icon),
+    );
+  return element(
+    "div",
+    { class: "template-picker-row", role: "group", "aria-label": label },
+    entryButton(Star, label, { "data-custom-key": key }),
+    action("data-rename-key", t("common.rename"), Pencil),
+    action("data-delete-key", t("common.delete"), X),
+  );
+}
+
+function previewOf(choice: TemplateChoice): HTMLElement[] {
+  const isNone = "none" in choice;
+  const badge = isNone ? t("templates.none") : t("app.ui.templateBadge");
+  const title = isNone ? badge : choice.label || badge;
+  const text = isNone
+    ? t("app.ui.templateNoneHint")
+    : choice.body.replaceAll("{title}", () => t("app.ui.templateSampleTitle"));
+  return [
+    element("span", { class: "template-preview-badge", id: "tmplPreviewBadge" }, badge),
+    element("div", { class: "template-preview-title", id: "tmplPreviewTitle" }, title),
+    // The keys scroll it.
+    element(
+      "pre",
+      { id: "tmplPreviewCode", tabindex: 0, "aria-labelledby": "tmplPreviewTitle" },
+      text,
+    ),
+  ];
+}
