@@ -202,7 +202,7 @@ function endOf(child: ChildProcess): Promise<Error> {
 }
 
 function canLoadPackages(): boolean {
-  const versions = { Gtk: "3.0", WebKit2: "4.1", AyatanaAppIndicator3: "0.1", Secret: "1" };
+  const versions = { Gtk: "3.0", WebKit2: "4.1", Secret: "1" };
   const script = Object.entries(versions)
     .map(([name, version]) => `imports.gi.versions.${name} = "${version}"; imports.gi.${name};`)
     .join(" ");

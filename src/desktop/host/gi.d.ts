@@ -139,7 +139,6 @@ declare module "gi://Gio" {
     }
     const BusType: { SESSION: number };
     class DBusConnection {
-      get_unique_name(): string;
       call(
         name: string,
         path: string,
@@ -185,6 +184,14 @@ declare module "gi://Gio" {
       vanished: null,
     ): number;
     function bus_unwatch_name(id: number): void;
+    function bus_own_name_on_connection(
+      bus: DBusConnection,
+      name: string,
+      flags: number,
+      acquired: null,
+      lost: null,
+    ): number;
+    function bus_unown_name(id: number): void;
   }
   export default Gio;
 }

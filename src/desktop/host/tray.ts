@@ -66,10 +66,10 @@ export async function createHostTray(
       return text;
     },
     get IconPixmap() {
-      return new GLib.Variant(PICTURES, pictures);
+      return pictures;
     },
     get ToolTip() {
-      return new GLib.Variant(`(s${PICTURES}ss)`, ["", [], text, ""]);
+      return ["", [], text, ""];
     },
     Activate: activate,
     SecondaryActivate: activate,
@@ -80,22 +80,15 @@ export async function createHostTray(
   const menuService = createMenuService(bus, MENU_PATH, choose);
   menuService.setItems(menu);
 
+  // Panels forget the icon when its own name leaves the bus.
+  const name = `org.kde.StatusNotifierItem-${GLib.uuid_string_random()}`;
+  const ownership = Gio.bus_own_name_on_connection(bus, name, 0, null, null);
   // A panel that starts anew has to be told again.
   const watch = Gio.bus_watch_name(Gio.BusType.SESSION, WATCHER, 0, register, null);
   function register(): void {
-    const name = new GLib.Variant("(s)", [bus?.get_unique_name()]);
-    bus?.call(
-      WATCHER,
-      WATCHER_PATH,
-      WATCHER,
-      "RegisterStatusNotifierItem",
-      name,
-      null,
-      0,
-      -1,
-      null,
-      null,
-    );
+    const values = new GLib.Variant("(s)", [name]);
+    const method = "RegisterStatusNotifierItem";
+    bus?.call(WATCHER, WATCHER_PATH, WATCHER, method, values, null, 0, -1, null, null);
   }
 
   return {
@@ -111,6 +104,7 @@ export async function createHostTray(
     setMenu: menuService.setItems,
     destroy() {
       Gio.bus_unwatch_name(watch);
+      Gio.bus_unown_name(ownership);
       item.unexport();
       menuService.destroy();
     },

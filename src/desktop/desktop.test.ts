@@ -1,0 +1,287 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "esbuild";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { AddressRequest, Desktop, DesktopWindow } from "./desktop";
+import { startDesktop } from "./start-desktop";
+
+const SOURCE = import.meta.dirname;
+const folder = mkdtempSync(join(tmpdir(), "vrelka-desktop-"));
+const pages = join(folder, "pages");
+const policy = "default-src 'self'; frame-src plugin:; style-src 'unsafe-inline'";
+const requests: AddressRequest[] = [];
+let display: ChildProcess;
+let desktop: Desktop;
+
+beforeAll(async () => {
+  display = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1280x800x24"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const number = await new Promise((resolve) => display.stdout?.once("data", resolve));
+  process.env.DISPLAY = `:${String(number).trim()}`;
+  delete process.env.WAYLAND_DISPLAY;
+
+  mkdirSync(pages);
+  writeFileSync(join(folder, "outside.txt"), "outside");
+  writeFileSync(join(pages, "file.json"), "{}");
+  writeFileSync(join(pages, "page.js"), PAGE_SCRIPT);
+  writeFileSync(
+    join(pages, "page.html"),
+    `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}">
+    <iframe src="plugin://one/frame" sandbox="allow-scripts"></iframe><textarea></textarea>
+    <script type="module" src="page.js"></script>`,
+  );
+  await buildScripts();
+  desktop = await start();
+}, 30_000);
+
+afterAll(async () => {
+  await desktop?.shutDown();
+  display?.kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+const PAGE_SCRIPT = `
+window.seen = [];
+window.guard = false;
+bridge.onPosted((text) => seen.push("posted " + text));
+addEventListener("message", (event) => seen.push("frame " + event.data));
+addEventListener("beforeunload", (event) => guard && event.preventDefault());
+addEventListener("paste", (event) => {
+  seen.push("pasted " + [...event.clipboardData.files].map((file) => file.type + " " + (file.size > 0)));
+});
+window.ask = (text) => bridge.sendMessage(text).then((answer) => seen.push(answer), (error) => seen.push(error.message));
+window.load = (address, init) => fetch(address, init).then(
+  async (response) => seen.push([response.status, response.headers.get("content-type"), await response.text()].join(" ")),
+  () => seen.push("refused"));
+`;
+
+const FRAME = `<script>parent.postMessage(typeof webkit + " " + typeof bridge, "*");</script>`;
+
+async function buildScripts(): Promise<void> {
+  const shared = { bundle: true, logLevel: "error" as const };
+  const bridge = `import * as transport from "${SOURCE}/page/transport"; window.bridge = transport;`;
+  await Promise.all([
+    build({
+      ...shared,
+      entryPoints: [join(SOURCE, "host/main.ts")],
+      outfile: join(folder, "host.js"),
+      format: "esm",
+      target: "firefox102",
+      external: ["gi://*", "system"],
+    }),
+    build({
+      ...shared,
+      entryPoints: [join(SOURCE, "host/relay.ts")],
+      outfile: join(folder, "relay.js"),
+    }),
+    build({
+      ...shared,
+      stdin: { contents: bridge, resolveDir: SOURCE },
+      outfile: join(folder, "preload.js"),
+    }),
+  ]);
+}
+
+function start(): Promise<Desktop> {
+  return startDesktop({
+    hostScript: join(folder, "host.js"),
+    pagesFolder: pages,
+    dataFolder: join(folder, "data"),
+    automation: false,
+    addresses: {
+      segments: {
+        async "~echo"(request) {
+          requests.push(request);
+          const sum = request.body.reduce((total, byte) => total + byte, 0);
+          return { status: 201, contentType: "text/plain", body: `${request.body.length} ${sum}` };
+        },
+        "~file": async () => ({
+          status: 200,
+          contentType: "text/plain",
+          file: join(folder, "outside.txt"),
+        }),
+      },
+      schemes: { plugin: async () => ({ status: 200, contentType: "text/html", body: FRAME }) },
+    },
+  });
+}
+
+async function openPage(from = desktop): Promise<DesktopWindow> {
+  const window = from.createWindow({
+    page: "page.html",
+    preload: join(folder, "preload.js"),
+    background: "#ffffff",
+  });
+  window.on("ready", () => window.show());
+  await new Promise<void>((resolve) => window.on("loaded", resolve));
+  return window;
+}
+
+const seen = (window: DesktopWindow) => window.runScript("seen") as Promise<string[]>;
+
+test("carries texts between a page and the back end", async () => {
+  const window = await openPage();
+  const long = "ä€😀".repeat(300_000);
+  window.onMessage(async (text) => {
+    if (text === "fail") throw new Error("Das ging schief.");
+    return text === "long" ? long : `${text}!`;
+  });
+  window.post("größer");
+  await window.runScript("ask('Grüße'), ask('fail'), 0");
+  await window.runScript("bridge.sendMessage('long').then((text) => seen.push(text.length)), 0");
+  await vi.waitFor(async () => {
+    const expected = ["posted größer", "Grüße!", "Das ging schief.", long.length];
+    expect(await seen(window)).toEqual(expect.arrayContaining(expected));
+  });
+  window.destroy();
+});
+
+test("keeps the native handlers from pages, and the bridge from their frames", async () => {
+  const window = await openPage();
+  await vi.waitFor(async () => expect(await seen(window)).toContain("frame undefined undefined"));
+  expect(await window.runScript("typeof webkit")).toBe("undefined");
+  window.destroy();
+});
+
+test("serves the pages folder and nothing beside it", async () => {
+  const window = await openPage();
+  const cases = {
+    "/file.json": "200 application/json; charset=utf-8 {}",
+    "/missing.txt": "refused",
+    "/..%2foutside.txt": "refused",
+    "/%2e%2e/outside.txt": "refused",
+    "/x/..%2f..%2foutside.txt": "refused",
+    "/~file/a": "200 text/plain outside",
+  };
+  for (const [address, answer] of Object.entries(cases)) {
+    await window.runScript(`seen = [], load("${address}"), 0`);
+    await vi.waitFor(async () => expect(await seen(window), address).toEqual([answer]));
+  }
+  await window.runScript(
+    `seen = [], load("/~echo/a%20b?c=d", { method: "POST", body: new Uint8Array(3e6).fill(2) }), 0`,
+  );
+  await vi.waitFor(async () =>
+    expect(await seen(window)).toEqual(["201 text/plain 3000000 6000000"]),
+  );
+  expect(requests.at(-1)).toMatchObject({
+    path: "/~echo/a b",
+    query: "c=d",
+    method: "POST",
+    window,
+  });
+  window.destroy();
+});
+
+test("lets no page leave its document or open a window", async () => {
+  const window = await openPage();
+  const asked: string[] = [];
+  window.on("navigate", ({ url }) => asked.push(url));
+  const address = await window.runScript("location.href");
+  const targets = [
+    "https://example.org/",
+    "about:blank",
+    "vrelka://app/file.json",
+    "plugin://one/top",
+  ];
+  for (const target of targets) {
+    await window.runScript(`setTimeout(() => { location.href = "${target}"; }), 0`);
+    await vi.waitFor(() => expect(asked).toContain(target));
+  }
+  expect(await window.runScript("location.href")).toBe(address);
+  window.destroy();
+});
+
+test("asks the page before it closes or reloads", async () => {
+  const window = await openPage();
+  const events: string[] = [];
+  window.on("unload-refused", () => events.push("refused"));
+  window.on("loaded", () => events.push("loaded"));
+  window.on("closed", () => events.push("closed"));
+  await window.runScript("guard = true");
+  window.close();
+  await vi.waitFor(() => expect(events).toEqual(["refused"]));
+  window.reload();
+  await vi.waitFor(() => expect(events).toEqual(["refused", "refused"]));
+  window.reload({ force: true });
+  await vi.waitFor(() => expect(events.at(-1)).toBe("loaded"));
+  const stop = window.on("close-request", (request) => request.prevent());
+  window.close();
+  stop();
+  expect(await window.runScript("1 + 1")).toBe(2);
+  window.close();
+  await vi.waitFor(() => expect(events.at(-1)).toBe("closed"));
+  expect(desktop.windows()).not.toContain(window);
+});
+
+test("closes a page that hangs", async () => {
+  const window = await openPage();
+  await window.runScript("setTimeout(() => { for (;;); }), 0");
+  window.close();
+  await vi.waitFor(() => expect(window.destroyed).toBe(true), 8000);
+});
+
+test("gives the page a picture that is pasted", async () => {
+  const window = await openPage();
+  const owner = spawn("gjs", ["-c", CLIPBOARD_OWNER], { stdio: ["ignore", "pipe", "inherit"] });
+  await new Promise((resolve) => owner.stdout.once("data", resolve));
+  await window.runScript("document.querySelector('textarea').focus()");
+  window.runEditCommand("paste");
+  await vi.waitFor(async () => expect(await seen(window)).toContain("pasted image/png true"));
+  owner.kill();
+  window.destroy();
+});
+
+const CLIPBOARD_OWNER = `
+imports.gi.versions.Gtk = "3.0";
+const { Gdk, GdkPixbuf, Gtk } = imports.gi;
+Gtk.init(null);
+const picture = GdkPixbuf.Pixbuf.new(GdkPixbuf.Colorspace.RGB, false, 8, 4, 4);
+Gtk.Clipboard.get_default(Gdk.Display.get_default()).set_image(picture);
+print("ready");
+Gtk.main();`;
+
+test("tells when the host is lost, and the host ends with the back end", async () => {
+  const other = await start();
+  const window = await openPage(other);
+  const lost = vi.fn();
+  other.onLost(lost);
+  const [host] = hosts()
+    .filter((pid) => pid !== undefined)
+    .slice(-1);
+  process.kill(Number(host), "SIGKILL");
+  await vi.waitFor(() => expect(lost).toHaveBeenCalledOnce());
+  expect(window.destroyed).toBe(true);
+
+  const orphan = spawn("gjs", ["-m", join(folder, "host.js")], {
+    stdio: ["ignore", "ignore", "ignore", "pipe"],
+  });
+  const ended = new Promise((resolve) => orphan.once("exit", resolve));
+  (orphan.stdio[3] as NodeJS.WritableStream).end();
+  expect(await ended).toBe(0);
+});
+
+/** The window hosts that this test process started, oldest first. */
+function hosts(): string[] {
+  const children = readFileSync(`/proc/${process.pid}/task/${process.pid}/children`, "utf8");
+  return children
+    .split(" ")
+    .filter((pid) => pid && readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(folder));
+}
+
+test.each([
+  ["DESKTOP_NO_DISPLAY", { DISPLAY: ":9999" }],
+  ["DESKTOP_NO_DISPLAY", { DISPLAY: "" }],
+  ["DESKTOP_PACKAGES_MISSING", { PATH: "/nowhere" }],
+])("says with %s why it can't start", async (code, environment) => {
+  const before = { ...process.env };
+  Object.assign(process.env, environment);
+  const failure = await start().then(
+    () => undefined,
+    (error) => error,
+  );
+  Object.assign(process.env, before);
+  expect(failure).toMatchObject({ code });
+});
