@@ -33,6 +33,8 @@ export interface ApplicationOptions {
   /** Notes of the wiki by path; a wiki is made of them before the start. */
   notes?: Record<string, string>;
   config?: Record<string, unknown>;
+  /** Fills the wiki's folder in another way. */
+  prepare?: (wiki: string) => void;
   state?: Record<string, unknown>;
   /** Answers of native dialogs, in order. */
   answers?: (folder: string) => unknown[];
@@ -44,7 +46,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const folder = mkdtempSync(join(tmpdir(), "vrelka-test-"));
   const wiki = join(folder, "wiki");
   mkdirSync(wiki);
-  if (options.notes || options.config) makeWiki(folder, wiki, options);
+  if (options.notes || options.config || options.prepare) makeWiki(folder, wiki, options);
   const answers = join(folder, "answers.jsonl");
   const lines = options.answers?.(folder) ?? [];
   writeFileSync(answers, lines.map((line) => `${JSON.stringify(line)}\n`).join(""));
@@ -110,6 +112,7 @@ function makeWiki(folder: string, wiki: string, options: ApplicationOptions): vo
   }
   const config = { schemaVersion: 1, wikiName: "Testwiki", uiDesign: "classic", ...options.config };
   writeFileSync(join(wiki, ".wiki-config.json"), JSON.stringify(config));
+  options.prepare?.(wiki);
   const profile = join(folder, "config/vrelka-wiki");
   mkdirSync(profile, { recursive: true });
   const state = { lastProjectPath: wiki, language: "de", ...options.state };

@@ -1,0 +1,1 @@
+export function makeBenchWiki(folder: string, count: number): void;
