@@ -25,13 +25,33 @@ import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
 import { initAddNewMenu, wireCategoryButtons } from "../navigation/page/add-menu";
 import { createMainCategoryFlow, createSubCategoryFlow } from "../navigation/page/new-category";
+import { updateSelectionUi, wireSelectionCheckbox } from "../navigation/page/selection-checkbox";
+import {
+  buildSelectionCheckboxHtml,
+  isNoteSelected,
+  isSelectionMode,
+  syncSelectionCheckboxesFor,
+} from "../navigation/page/selection-state";
+import { renderNavTree } from "../navigation/page/tree";
+import { buildNoteRow } from "../navigation/page/tree-portions";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
   looks: { ...theme, applyUiDesign },
-  navigation: { createMainCategoryFlow, createSubCategoryFlow },
+  navigation: {
+    renderNavTree,
+    buildNoteRow,
+    buildSelectionCheckboxHtml,
+    isNoteSelected,
+    isSelectionMode,
+    syncSelectionCheckboxesFor,
+    updateSelectionUi,
+    wireSelectionCheckbox,
+    createMainCategoryFlow,
+    createSubCategoryFlow,
+  },
   note: { createNoteInSubCategory, showTemplatePickerModal },
 });
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);

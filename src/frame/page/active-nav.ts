@@ -38,6 +38,7 @@ export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath(
     group.classList.remove("active-ancestor");
   }
   if (relPath === null) return;
+  features.navigation.buildNoteRow(relPath);
   findInTree(".nav-link", relPath)?.classList.add("active");
   for (const path of ancestors) findInTree(".nav-group", path)?.classList.add("active-ancestor");
 }

@@ -28,6 +28,8 @@ export interface BackupStatus {
 
 export interface NavigationFeatures {
   renderNavTree(options?: { skipIfUnchanged?: boolean }): void;
+  /** The tree draws its notes where they can be seen; this draws one that is to be found there. */
+  buildNoteRow(relPath: string): void;
   /** Acts only under design4; null lets the column choose its folder. */
   renderD4NotesColumn(folderRelPath: string | null, activeNoteRelPath?: string | null): void;
   showContextMenu(
@@ -274,6 +276,7 @@ const nothingLater = async () => {};
 const connected: Features = {
   navigation: {
     renderNavTree: nothing,
+    buildNoteRow: nothing,
     renderD4NotesColumn: nothing,
     showContextMenu: nothing,
     applySidebarWidth: (px) => px,

@@ -1,0 +1,23 @@
+// The small counts at the sidebar's fixed links.
+import { t } from "../../i18n/page/i18n";
+
+export interface CountLabels {
+  title: string;
+  singular: string;
+  plural: string;
+}
+
+export function updateFixedNavCount(
+  link: HTMLElement | null,
+  countElement: HTMLElement | null,
+  count: number,
+  { title, singular, plural }: CountLabels,
+): void {
+  if (!link || !countElement) return;
+  const shown = Number.isInteger(count) && count > 0 ? count : 0;
+  const noun = shown === 1 ? singular : plural;
+  countElement.textContent = shown > 0 ? String(shown) : "";
+  countElement.hidden = shown === 0;
+  link.title = shown > 0 ? `${title} (${shown} ${noun})` : title;
+  link.ariaLabel = shown > 0 ? t("app.nav.countAria", { title, count: shown, noun }) : title;
+}

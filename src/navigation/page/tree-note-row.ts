@@ -1,0 +1,33 @@
+// Builds the row of one note in the sidebar's tree.
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { renderIconHtml } from "../../frame/page/icons";
+import { t } from "../../i18n/page/i18n";
+import type { NoteNode } from "../../wiki/common/records";
+import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
+import { copyNoteRow, part } from "./tree-markup";
+
+const DEFAULT_ICON = "📄";
+
+export function renderNoteItem(note: NoteNode): HTMLElement {
+  const { relPath } = note;
+  const title = treeNoteTitle(note);
+  const row = copyNoteRow();
+  row.dataset.relpath = relPath;
+  part(row, ".row-handle").title = t("app.drag.reorder");
+  if (isSelectionMode()) {
+    row.classList.toggle("is-selected", isNoteSelected(relPath));
+    row.insertAdjacentHTML("afterbegin", buildSelectionCheckboxHtml(relPath, title));
+    part(row, ".row-select-checkbox").tabIndex = -1;
+  }
+  const link = part(row, ".nav-link");
+  link.dataset.relpath = relPath;
+  link.classList.toggle("active", relPath === shownNoteRelPath());
+  const icon = part(link, ".nl-icon");
+  icon.classList.toggle("nl-icon-default", !note.icon || note.icon === DEFAULT_ICON);
+  icon.innerHTML = renderIconHtml(note.icon, DEFAULT_ICON);
+  part(link, ".nl-title").textContent = title;
+  return row;
+}
+
+export const treeNoteTitle = ({ name, frontmatter }: NoteNode): string =>
+  String(frontmatter.title || name);

@@ -1,0 +1,54 @@
+// Opens and closes a category of the sidebar's tree.
+import { persistCollapsedGroups } from "../../frame/page/active-nav";
+import { features } from "../../frame/page/features";
+import { activeUiDesign } from "../../frame/page/render";
+import { setD4ActiveFolder } from "../../frame/page/sidebar";
+import { collapseGroups, expandGroups, state } from "../../frame/page/state";
+import { part } from "./tree-markup";
+import { buildVisiblePortions } from "./tree-portions";
+
+/** A little longer than the sheet takes for the height. */
+const ANIMATION_MS = 260;
+
+export function toggleCategory(row: HTMLElement): void {
+  const relPath = row.dataset.relpath ?? "";
+  const collapse = !state.collapsedGroups.has(relPath);
+  if (collapse) collapseGroups([relPath]);
+  else expandGroups([relPath]);
+  part(row, ".group-header").setAttribute("aria-expanded", String(!collapse));
+  if (activeUiDesign() === "design4") {
+    setD4ActiveFolder(relPath);
+    document.body.classList.remove("d4-system-view");
+    features.navigation.renderD4NotesColumn(relPath);
+  }
+  if (collapse) closeList(row, relPath);
+  else openList(row, relPath);
+  persistCollapsedGroups();
+}
+
+/** The height is measured, so that a list of any length opens as a whole. */
+function openList(row: HTMLElement, relPath: string): void {
+  const list = part(row, ".group-list");
+  const isOpen = () => !state.collapsedGroups.has(relPath);
+  list.style.maxHeight = "0px";
+  row.classList.remove("collapsed");
+  buildVisiblePortions();
+  requestAnimationFrame(() => {
+    if (isOpen()) list.style.maxHeight = `${list.scrollHeight}px`;
+  });
+  setTimeout(() => {
+    if (isOpen()) list.style.maxHeight = "";
+  }, ANIMATION_MS);
+}
+
+function closeList(row: HTMLElement, relPath: string): void {
+  const list = part(row, ".group-list");
+  list.style.maxHeight = `${list.scrollHeight}px`;
+  requestAnimationFrame(() => {
+    if (!state.collapsedGroups.has(relPath)) return;
+    // The transition starts from the height that was last laid out.
+    list.getBoundingClientRect();
+    row.classList.add("collapsed");
+    list.style.maxHeight = "0px";
+  });
+}

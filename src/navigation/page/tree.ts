@@ -1,0 +1,123 @@
+// The sidebar's tree of categories and notes. It shows what the page state holds and changes no
+// files; all rows share the handlers of their container.
+import { applyNavActiveClasses } from "../../frame/page/active-nav";
+import { features } from "../../frame/page/features";
+import { flattenNotes } from "../../frame/page/filesystem";
+import { scheduleKnowledgeCareSidebarCount } from "../../frame/page/refresh";
+import { activeUiDesign } from "../../frame/page/render";
+import { noteRoute } from "../../frame/page/route";
+import { navigateTo } from "../../frame/page/router";
+import { applyD4ActiveFolderClass, d4ActiveFolderRelPath } from "../../frame/page/sidebar";
+import { els, state } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import { isArchived } from "../../wiki/common/notes";
+import type { TreeNode } from "../../wiki/common/records";
+import { updateFixedNavCount } from "./fixed-link-counts";
+import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
+import { makeTabStop, moveFocus, rememberFocus, updateTabStop } from "./tree-focus";
+import { treeNoteTitle } from "./tree-note-row";
+import { buildVisiblePortions, followTreeScrolling } from "./tree-portions";
+import { renderGroup } from "./tree-rows";
+import { toggleCategory } from "./tree-toggle";
+
+let lastNavSignature: string | null = null;
+
+/** With `skipIfUnchanged` the rows stay when they would look the same, for example after a save. */
+export function renderNavTree({ skipIfUnchanged = false } = {}): void {
+  const mainCategories = state.tree.filter((node) => node.type === "folder");
+  const signature = navTreeSignature();
+  const isUnchanged = signature === lastNavSignature && els.navTree.childElementCount > 0;
+  if (!skipIfUnchanged || !isUnchanged) {
+    lastNavSignature = signature;
+    const restoreFocus = rememberFocus();
+    const top = document.createElement("ul");
+    top.className = "nav-top";
+    top.setAttribute("role", "tree");
+    top.setAttribute("aria-label", t("sidebar.topics"));
+    top.append(...mainCategories.map((category, index) => renderGroup(category, 1, index)));
+    els.navTree.replaceChildren(top);
+    wireNavInteractions();
+    buildVisiblePortions();
+    restoreFocus();
+    updateTabStop();
+  }
+  applyNavActiveClasses();
+  if (activeUiDesign() === "design4" && d4ActiveFolderRelPath) {
+    applyD4ActiveFolderClass(d4ActiveFolderRelPath);
+  }
+  showCounts(mainCategories.length);
+}
+
+/** Stands for everything that the rows show. */
+export function navTreeSignature(): string {
+  const parts: string[] = [];
+  const describe = (nodes: TreeNode[]) => {
+    for (const node of nodes) {
+      if (node.type === "folder") {
+        parts.push("F", node.relPath, node.name, node.icon ?? "");
+        describe(node.children);
+        parts.push("/");
+      } else {
+        const archived = isArchived(node.frontmatter) ? "a" : "";
+        parts.push("N", node.relPath, treeNoteTitle(node), node.icon ?? "", archived);
+      }
+    }
+  };
+  describe(state.tree);
+  const selected = isSelectionMode() ? getSelectedRelPaths().sort().join(",") : "-";
+  parts.push("|", [...state.collapsedGroups].sort().join(","), selected, t("tree.dragReorderMain"));
+  return parts.join("\u0001");
+}
+
+/** Does its work once for each container. */
+export function wireNavInteractions(): void {
+  const { navTree } = els;
+  if (navTree.dataset.wired) return;
+  navTree.dataset.wired = "true";
+  navTree.addEventListener("click", handleClick);
+  navTree.addEventListener("keydown", handleKey);
+  navTree.addEventListener("focusin", ({ target }) => {
+    const row = (target as Element).closest(".nav-group, .nav-item-row");
+    if (row) makeTabStop(row);
+  });
+  followTreeScrolling();
+  const addMain = document.getElementById("btnAddMainInline");
+  if (!addMain || addMain.dataset.wired) return;
+  addMain.dataset.wired = "true";
+  addMain.addEventListener("click", () => void features.navigation.createMainCategoryFlow());
+}
+
+function handleClick({ target }: MouseEvent): void {
+  const control = (target as Element).closest<HTMLElement>(
+    ".group-header, .tree-inline-btn, .nav-link",
+  );
+  if (!control) return;
+  const { relpath, inlineAddSub, inlineAddNote } = control.dataset;
+  const group = control.closest<HTMLElement>(".nav-group");
+  if (inlineAddSub !== undefined) void features.navigation.createSubCategoryFlow(inlineAddSub);
+  else if (inlineAddNote !== undefined) void features.note.createNoteInSubCategory(inlineAddNote);
+  else if (relpath !== undefined) void navigateTo(noteRoute(relpath));
+  else if (group) toggleCategory(group);
+}
+
+function handleKey(event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey, shiftKey } = event;
+  const target = event.target as HTMLElement;
+  if (event.defaultPrevented || ctrlKey || altKey || metaKey || shiftKey) return;
+  const opens = (key === "Enter" || key === " ") && target.matches(".nav-link");
+  if (opens) target.click();
+  if (opens || moveFocus(key, target)) event.preventDefault();
+}
+
+function showCounts(mainCategories: number): void {
+  const count = document.getElementById("sidebarThemenCount");
+  if (count) count.textContent = String(mainCategories);
+  const notes = flattenNotes(state.tree);
+  const archived = notes.filter(({ frontmatter }) => isArchived(frontmatter)).length;
+  updateFixedNavCount(els.archiveLink, els.archiveNavCount, archived, {
+    title: t("nav.archive"),
+    singular: t("nav.archivedNoteSingular"),
+    plural: t("nav.archivedNotePlural"),
+  });
+  scheduleKnowledgeCareSidebarCount(notes);
+}
