@@ -375,7 +375,12 @@ declare module "gi://Gtk?version=3.0" {
 
   namespace Gtk {
     function init_check(argv: null): [boolean, ...unknown[]];
+    const STYLE_PROVIDER_PRIORITY_APPLICATION: number;
+    class CssProvider {
+      load_from_data(rules: Uint8Array): void;
+    }
     class Widget extends GObject.Object {
+      get_style_context(): { add_provider(provider: CssProvider, priority: number): void };
       show(): void;
       hide(): void;
       destroy(): void;

@@ -4,22 +4,23 @@ import Gdk from "gi://Gdk?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type { MenuRole } from "../desktop";
 import type { HostMenuItem } from "../protocol";
-import { isPressed, parseAccelerator } from "./accelerators";
+import { type Accelerator, isPressed, parseAccelerator } from "./accelerators";
 
 export type ChooseItem = (item: HostMenuItem) => void;
 
-/** What these commands answer to everywhere; the page itself knows the keys of the edit commands. */
-const ROLE_ACCELERATORS: Partial<Record<MenuRole, string>> = {
-  reload: "CmdOrCtrl+R",
-  toggleDevTools: "CmdOrCtrl+Shift+I",
-  toggleFullScreen: "F11",
+/** What these commands answer to everywhere. The engine knows the keys of the other edit commands. */
+const ROLE_ACCELERATORS: Partial<Record<MenuRole, string[]>> = {
+  undo: ["CmdOrCtrl+Z"],
+  redo: ["CmdOrCtrl+Shift+Z", "CmdOrCtrl+Y"],
+  reload: ["CmdOrCtrl+R"],
+  toggleDevTools: ["CmdOrCtrl+Shift+I"],
+  toggleFullScreen: ["F11"],
 };
 
 export function findPressedItem(items: HostMenuItem[], event: Gdk.Event): HostMenuItem | undefined {
   for (const item of items) {
     if (item.enabled === false) continue;
-    const accelerator = acceleratorOf(item);
-    if (accelerator && isPressed(accelerator, event)) return item;
+    if (acceleratorsOf(item).some((accelerator) => isPressed(accelerator, event))) return item;
     const found = findPressedItem(item.submenu ?? [], event);
     if (found) return found;
   }
@@ -61,7 +62,7 @@ function createMenu(items: HostMenuItem[], choose: ChooseItem): Gtk.Menu {
       entry = Gtk.MenuItem.new_with_label(item.label ?? "");
     }
     if (item.type !== "radio") group = null;
-    const accelerator = acceleratorOf(item);
+    const [accelerator] = acceleratorsOf(item);
     if (accelerator) {
       (entry.get_child() as Gtk.AccelLabel).set_accel(accelerator.key, accelerator.modifiers);
     }
@@ -79,7 +80,7 @@ function createMenu(items: HostMenuItem[], choose: ChooseItem): Gtk.Menu {
   return menu;
 }
 
-function acceleratorOf({ accelerator, role }: HostMenuItem) {
-  const text = accelerator ?? (role && ROLE_ACCELERATORS[role]);
-  return text ? parseAccelerator(text) : undefined;
+function acceleratorsOf({ accelerator, role }: HostMenuItem): Accelerator[] {
+  const texts = accelerator ? [accelerator] : ((role && ROLE_ACCELERATORS[role]) ?? []);
+  return texts.map(parseAccelerator).filter((parsed) => parsed !== undefined);
 }

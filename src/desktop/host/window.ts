@@ -69,9 +69,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     onLoadFailed: (failure) => emit("load-failed", failure),
   });
   const { view } = page;
-  const background = new Gdk.RGBA();
-  background.parse(options.background);
-  view.set_background_color(background);
+  paintBackground(window, view, options.background);
   restrictPage(
     view,
     `${PAGES_ORIGIN}/${options.page}`,
@@ -292,6 +290,16 @@ const EDIT_COMMANDS = {
 
 /** By the engine's numbers; the last one, that we ended it ourselves, is no crash. */
 const TERMINATION_REASONS = ["crashed", "exceeded-memory-limit"];
+
+/** The window's own one shows until the page's first frame, the view's behind that page. */
+function paintBackground(window: Gtk.Window, view: WebKit.WebView, color: string): void {
+  const rules = new Gtk.CssProvider();
+  rules.load_from_data(new TextEncoder().encode(`window { background: ${color}; }`));
+  window.get_style_context().add_provider(rules, Gtk.STYLE_PROVIDER_PRIORITY_APPLICATION);
+  const background = new Gdk.RGBA();
+  background.parse(color);
+  view.set_background_color(background);
+}
 
 /** The X server's own time keeps window managers from taking this for an old request. */
 function currentTime(window: Gtk.Window): number {
