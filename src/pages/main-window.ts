@@ -24,7 +24,11 @@ import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
 import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
 import { initAddNewMenu, wireCategoryButtons } from "../navigation/page/add-menu";
+import { showContextMenu } from "../navigation/page/entry-menu";
+import { moveNoteToOtherCategoryFlow } from "../navigation/page/move-entry";
 import { createMainCategoryFlow, createSubCategoryFlow } from "../navigation/page/new-category";
+import { handleMenuOpenProjectRequest } from "../navigation/page/open-wiki";
+import { confirmRenameDespiteLinks } from "../navigation/page/rename-entry";
 import { updateSelectionUi, wireSelectionCheckbox } from "../navigation/page/selection-checkbox";
 import {
   buildSelectionCheckboxHtml,
@@ -32,10 +36,15 @@ import {
   isSelectionMode,
   syncSelectionCheckboxesFor,
 } from "../navigation/page/selection-state";
+import { performDelete } from "../navigation/page/trash-entry";
 import { renderNavTree } from "../navigation/page/tree";
 import { buildNoteRow } from "../navigation/page/tree-portions";
+import { wireWikiSwitcher } from "../navigation/page/wiki-switcher";
+import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
+import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
+import { applyViewMode } from "../note/page/view-mode";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
@@ -51,8 +60,20 @@ connectFeatures({
     wireSelectionCheckbox,
     createMainCategoryFlow,
     createSubCategoryFlow,
+    showContextMenu,
+    moveNoteToOtherCategoryFlow,
+    performDelete,
+    confirmRenameDespiteLinks,
+    handleMenuOpenProjectRequest,
   },
-  note: { createNoteInSubCategory, showTemplatePickerModal },
+  note: {
+    renderNote,
+    applyViewMode,
+    archiveNoteFlow,
+    restoreNoteFlow,
+    createNoteInSubCategory,
+    showTemplatePickerModal,
+  },
 });
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
@@ -63,6 +84,7 @@ wireLanguageMenu();
 wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
+wireWikiSwitcher();
 initAddNewMenu();
 wireCategoryButtons();
 wireNewNoteButtons();

@@ -1,0 +1,42 @@
+// Moves an entry of the wiki to the trash.
+import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { showConfirmDialog } from "../../frame/page/dialog";
+import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
+import { showFailure } from "../../frame/page/failure-dialog";
+import type { EntryType } from "../../frame/page/features";
+import { deleteEntry } from "../../frame/page/filesystem";
+import { refreshAll } from "../../frame/page/refresh";
+import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
+import { els } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+
+export async function performDelete(relPath: string, type: EntryType): Promise<void> {
+  const noun = t(`category.${type}`);
+  const confirmed = await showConfirmDialog({
+    title: t("dialog.deleteToTrashTitle", { noun }),
+    message:
+      type === "note" ? t("dialog.deleteNoteConfirm") : t("dialog.deleteCategoryConfirm", { noun }),
+    confirmLabel: t("contextMenu.trash"),
+    danger: true,
+  });
+  if (!confirmed) return;
+
+  const isOpen = entryMutationAffectsOpenNote(relPath, getOpenRelPath());
+  const isShown = entryMutationAffectsOpenNote(relPath, shownNoteRelPath());
+  try {
+    if (isOpen && !(await saveUntilClean(currentOnSaved, currentOnSaveError))) return;
+    // Nothing can be typed into a note that is on its way to the trash.
+    if (isShown) els.contentScroll.inert = true;
+    await deleteEntry(relPath);
+    if (isOpen) closeEditor();
+    await Promise.all([isShown && navigateAfterEntryMutation("#home"), refreshAll()]);
+  } catch (error) {
+    const title = t("dialog.deleteFailedTitle", { noun });
+    await showFailure(title, error, t("dialog.deleteFailedMsg"));
+    if (isOpen) await refreshAll();
+  } finally {
+    if (isShown) els.contentScroll.inert = false;
+  }
+}

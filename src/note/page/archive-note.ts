@@ -1,0 +1,44 @@
+// Archives a note and brings it back. Only its front matter says so; the file stays where it is.
+import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { saveNote } from "../../frame/page/filesystem";
+import { refreshAll } from "../../frame/page/refresh";
+import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
+import { t } from "../../i18n/page/i18n";
+
+export async function archiveNoteFlow(relPath: string): Promise<void> {
+  if (!(await isSavedIfOpen(relPath))) return;
+  try {
+    const archivedAt = new Date().toISOString();
+    await saveNote(relPath, null, { archived: true, archivedAt });
+  } catch (error) {
+    await showFailure(t("dialog.archiveFailedTitle"), error, t("dialog.archiveFailedMsg"));
+    return;
+  }
+  // Text that was typed during the write is saved first; if it can't be, its editor stays.
+  if (await isSavedIfOpen(relPath)) {
+    const isShown = shownNoteRelPath() === relPath;
+    if (getOpenRelPath() === relPath) closeEditor();
+    if (isShown) void navigateAfterEntryMutation("#home");
+  }
+  await refreshAll();
+}
+
+/** Answers whether it worked; the user is told when it did not. */
+export async function restoreNoteFlow(relPath: string): Promise<boolean> {
+  try {
+    await saveNote(relPath, null, { archived: null, archivedAt: null });
+  } catch (error) {
+    await showFailure(t("dialog.restoreFailedTitle"), error, t("dialog.restoreFailedMsg"));
+    return false;
+  }
+  await refreshAll();
+  return true;
+}
+
+async function isSavedIfOpen(relPath: string): Promise<boolean> {
+  if (getOpenRelPath() !== relPath) return true;
+  return saveUntilClean(currentOnSaved, currentOnSaveError);
+}
