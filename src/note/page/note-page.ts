@@ -1,0 +1,197 @@
+// Draws the page on which one note is read and edited.
+import {
+  editorHasFocus,
+  getEditorGeneration,
+  getOpenRelPath,
+  isDirty,
+  type OpenedNote,
+  openNoteInEditor,
+  restoreEditorViewState,
+  showsNoteVersion,
+} from "../../editor/page/editor";
+import { setActiveNav } from "../../frame/page/active-nav";
+import { setTree } from "../../frame/page/app-state";
+import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
+import { editorConfig } from "../../frame/page/editor-preferences";
+import { features } from "../../frame/page/features";
+import { findNode, getTree, readNote } from "../../frame/page/filesystem";
+import { focusCurrentWritingArea, isFocusMode } from "../../frame/page/focus-mode";
+import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
+import { scheduleSearchIndexRefresh } from "../../frame/page/refresh";
+import { activeUiDesign, currentRender } from "../../frame/page/render";
+import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { setSaveHooks } from "../../frame/page/save-hooks";
+import { els, state } from "../../frame/page/state";
+import { showQuickFeedback } from "../../frame/page/toast";
+import { getLanguage, t } from "../../i18n/page/i18n";
+import type { NoteNode, WrittenNote } from "../../wiki/common/records";
+import { renderIncomingLinks } from "./backlinks";
+import { buildNotePage, type NotePage } from "./note-structure";
+import { type NoteIndexEntry, noteIndex, noteTitle } from "./shown-note";
+import { wireSplitResizer } from "./split-resizer";
+import { applyViewMode } from "./view-mode";
+
+/** Until then the restored text has its real height. */
+const SCROLL_RESTORE_MS = 120;
+
+interface ShownPage extends NotePage {
+  /** What its editor and preview were drawn with; null until the note is open. */
+  drawn: { generation: number; language: string; links: NoteIndexEntry[] } | null;
+}
+
+/** Stays on screen while the same note is drawn again, with everything that is typed or open. */
+let shown: ShownPage | null = null;
+
+document.addEventListener("vrelka-wiki:language-changed", () => {
+  if (!shown?.element.isConnected) return;
+  shown.label();
+  applyViewMode();
+});
+
+export async function renderNote(relPath: string): Promise<void> {
+  const isCurrent = currentRender();
+  const node = findNode(state.tree, relPath);
+  if (node?.type !== "note") {
+    await navigateAfterEntryMutation("#home", { replace: true });
+    return;
+  }
+  const wasOpen = getOpenRelPath() === relPath;
+  const hadFocus = wasOpen && editorHasFocus();
+  setActiveNav(relPath);
+  setNoteBreadcrumb(relPath, noteTitle(node));
+  const page = continuedPage(relPath) ?? showNewPage(node);
+  shown = page;
+  page.note.relPath = relPath;
+  page.note.frontmatter = node.frontmatter;
+  applyNoteDatesPlacement();
+  page.label();
+  applyViewMode();
+  void showBacklinks(node, isCurrent);
+
+  if (page.drawn) {
+    const { frontmatter, version } = await readNote(relPath);
+    if (!isCurrent()) return;
+    if (isUpToDate(page, version)) {
+      page.note.frontmatter = frontmatter;
+      page.showHeader();
+      return;
+    }
+  }
+  const opened = await openNote(page, isCurrent);
+  if (!opened || !isCurrent()) return;
+  page.drawn = { generation: getEditorGeneration(), language: getLanguage(), links: noteIndex() };
+  page.note.frontmatter = opened.frontmatter;
+  page.showHeader();
+  page.saveState.show();
+  page.figures.count(opened.body);
+  if (opened.invalidFrontmatter) showQuickFeedback(t("app.ed.invalidFrontmatterWarning"));
+  if (wasOpen) restoreEditorViewState({ focus: hadFocus });
+  else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
+  restoreScrolling(page);
+}
+
+/** The page on screen, when its editor holds this note, perhaps under a new path. */
+function continuedPage(relPath: string): ShownPage | null {
+  const holdsNote =
+    shown?.element.isConnected &&
+    shown.drawn?.generation === getEditorGeneration() &&
+    getOpenRelPath() === relPath;
+  return holdsNote ? shown : null;
+}
+
+function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
+  const page = { ...buildNotePage({ relPath, frontmatter }, reloadTree), drawn: null };
+  els.contentScroll.replaceChildren(page.element);
+  applyEditorToolbarPlacement(activeUiDesign());
+  features.plugins.updateEditorPluginToolbar();
+  features.looks.setFocusMode(isFocusMode(), {
+    editorEl: page.editorContainer,
+    focusButton: document.getElementById("btnFocusMode"),
+  });
+  wireSplitResizer();
+  setSaveHooks(saveHooksOf(page));
+  return page;
+}
+
+function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote | null> {
+  const { path, config } = state.project;
+  const editor = editorConfig(config ?? {});
+  return openNoteInEditor({
+    relPath: page.note.relPath,
+    editorContainer: page.editorContainer,
+    previewContainer: page.previewContainer,
+    projectPath: path,
+    getNoteIndex: noteIndex,
+    shouldMount: isCurrent,
+    tabSize: Number(editor.tabSize) || 2,
+    autoSaveSeconds: Number(editor.autoSave ?? 30),
+    lineNumbers: editor.lineNumbers !== false,
+    highlightActiveLine: editor.highlightActiveLine !== false,
+    autoCloseBrackets: editor.autoCloseBrackets !== false,
+    onChange: (_dirty, text) => {
+      page.saveState.show();
+      if (text !== undefined) page.figures.count(text);
+    },
+    onCursorActivity: page.figures.placeCursor,
+    ...saveHooksOf(page),
+  });
+}
+
+function saveHooksOf(page: ShownPage) {
+  return {
+    onSaved({ frontmatter }: WrittenNote) {
+      page.note.frontmatter = frontmatter;
+      page.saveState.saved();
+      page.showHeader();
+      reloadTree();
+    },
+    onSaveError: page.saveState.failed,
+  };
+}
+
+/** Unsaved text counts more than what another program wrote; saving it will tell of the conflict. */
+function isUpToDate({ note, drawn }: ShownPage, version: string): boolean {
+  const links = noteIndex();
+  const sameLinks =
+    drawn?.links.length === links.length &&
+    links.every(({ title, relPath }, index) => {
+      const before = drawn.links[index];
+      return before?.title === title && before.relPath === relPath;
+    });
+  const sameText = isDirty() || showsNoteVersion(note.relPath, version);
+  return sameText && sameLinks && drawn.language === getLanguage();
+}
+
+async function showBacklinks(node: NoteNode, isCurrent: () => boolean): Promise<void> {
+  try {
+    await renderIncomingLinks(node.relPath, noteTitle(node), isCurrent);
+  } catch (error) {
+    console.error("[Vrelka Wiki] Rückverweise konnten nicht geladen werden", error);
+  }
+}
+
+/** After a write: the lists of the window show titles, tags and dates of the notes. */
+async function reloadTree(): Promise<void> {
+  scheduleSearchIndexRefresh();
+  try {
+    setTree(await getTree());
+    features.navigation.renderNavTree({ skipIfUnchanged: true });
+  } catch (error) {
+    console.error("[Vrelka Wiki] Notizen konnten nicht neu geladen werden:", error);
+  }
+}
+
+function restoreScrolling({ note, editorContainer, previewContainer }: ShownPage): void {
+  const { relPath } = note;
+  setTimeout(() => {
+    if (getOpenRelPath() !== relPath || !editorContainer.isConnected) return;
+    const positions = state.project.config?.noteScrollPositions as
+      | Record<string, { editor?: unknown; preview?: unknown }>
+      | undefined;
+    if (!positions || !Object.hasOwn(positions, relPath)) return;
+    const { editor, preview } = positions[relPath] ?? {};
+    const scroller = editorContainer.querySelector(".cm-scroller");
+    if (typeof editor === "number" && scroller) scroller.scrollTop = editor;
+    if (typeof preview === "number") previewContainer.scrollTop = preview;
+  }, SCROLL_RESTORE_MS);
+}

@@ -1,0 +1,54 @@
+// The note's tags, as one line of text. They are stored when the field is left or confirmed.
+import { isComposing } from "../../frame/page/dialog-focus";
+import { element } from "../../frame/page/element";
+import { t } from "../../i18n/page/i18n";
+import { parseTags, readTags } from "../common/tags";
+import { tryWriteFrontMatter } from "./front-matter-writes";
+import type { HeaderPart, ShownNote } from "./shown-note";
+import { attachTagSuggestions } from "./tag-suggestions";
+
+/** `onStored` runs after every change that is on disk. */
+export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
+  const field = element("input", {
+    type: "text",
+    id: "noteTagsInput",
+    class: "tags-input",
+    autocomplete: "off",
+    spellcheck: "false",
+  });
+  /** The text that stands for the stored tags. */
+  let committed = "";
+  const showCommitted = (text: string) => {
+    committed = text;
+    field.value = text;
+  };
+
+  const commitTags = async () => {
+    const before = committed;
+    const tags = parseTags(field.value);
+    const text = tags.join(", ");
+    field.value = text;
+    if (text === committed) return;
+    // Set before the write: Enter is followed by the blur of the same field.
+    committed = text;
+    if (await tryWriteFrontMatter(note, { tags })) onStored();
+    else showCommitted(before);
+  };
+
+  const suggestions = attachTagSuggestions(field);
+  field.addEventListener("keydown", (event) => {
+    if (isComposing(event) || suggestions.handleKey(event) || event.key !== "Enter") return;
+    event.preventDefault();
+    void commitTags();
+  });
+  field.addEventListener("blur", () => void commitTags());
+  return {
+    element: field,
+    show() {
+      field.setAttribute("aria-label", t("editor.tags"));
+      field.placeholder = t("editor.tagsPlaceholder");
+      const stored = readTags(note.frontmatter.tags).join(", ");
+      if (field.value === committed) showCommitted(stored);
+    },
+  };
+}
