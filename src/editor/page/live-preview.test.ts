@@ -49,6 +49,25 @@ it("offers to start writing in an empty note", () => {
   expect(opened).toHaveBeenCalledOnce();
 });
 
+it.each([
+  ["Eins\n\n- [ ] Aufgabe\n\nVier\n\nFünf"],
+  ["Null\n\nEins\n\n- [ ] Aufgabe\n\nDrei"],
+  ["Eins"],
+])("shows %j as if drawn anew, but leaves equal blocks alone", (changed) => {
+  show("Eins\n\n- [ ] Aufgabe\n\nDrei");
+  const kept = Array.from(pane.querySelectorAll("p")).find((p) => p.textContent === "Eins");
+  const box = pane.querySelector("input");
+  if (box) box.checked = true;
+  text = changed;
+  refreshPreview();
+  expect(kept && pane.contains(kept)).toBe(true);
+  expect(pane.querySelector("input:checked")).toBeNull();
+  const patched = pane.innerHTML;
+  pane.replaceChildren();
+  refreshPreview();
+  expect(patched).toBe(pane.innerHTML);
+});
+
 it("keeps sections open or closed by their titles, else by their places", () => {
   const section = (title: string) =>
     `<details><summary>${title}</summary>\n\nText\n\n</details>\n\n`;

@@ -1,5 +1,6 @@
 // The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
 import { t } from "../../i18n/page/i18n";
+import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
 import type { GetNoteIndex } from "./component/wikilink-completion";
@@ -111,7 +112,8 @@ function draw(pane: HTMLElement, source: PreviewSource, restore = () => {}): voi
   const text = source.readText();
   const { projectPath } = source;
   if (text.trim()) {
-    pane.innerHTML = renderPreview(text, { noteIndex: source.getNoteIndex(), projectPath });
+    const options = { noteIndex: source.getNoteIndex(), projectPath };
+    showChangedBlocks(pane, renderPreview(text, options));
   } else {
     pane.replaceChildren(emptyState());
   }

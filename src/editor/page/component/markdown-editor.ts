@@ -1,10 +1,5 @@
 // The text editor of a note: configures the component for Markdown.
-import {
-  autocompletion,
-  closeBrackets,
-  closeBracketsKeymap,
-  completionKeymap,
-} from "@codemirror/autocomplete";
+import { autocompletion, closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
 import { markdownKeymap, markdownLanguage } from "@codemirror/lang-markdown";
 import { indentUnit } from "@codemirror/language";
@@ -113,14 +108,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       EditorState.allowMultipleSelections.of(true),
       drawSelection(),
       dropCursor(),
-      keymap.of([
-        escapeKey,
-        ...editingKeys,
-        indentWithTab,
-        ...historyKeymap,
-        ...searchKeymap,
-        ...completionKeymap,
-      ]),
+      keymap.of([escapeKey, ...editingKeys, indentWithTab, ...historyKeymap, ...searchKeymap]),
       markdownLanguage.extension,
       Prec.high(keymap.of(markdownKeymap)),
       autocompletion({
