@@ -112,7 +112,7 @@ async function copyPages() {
 
   const fonts = {
     "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
-    "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500)-normal\.woff2$/,
+    "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500|700)-normal\.woff2$/,
     "@fontsource/barlow": /^barlow-latin-((400|500|600|700)-normal|400-italic)\.woff2$/,
     "@fontsource/barlow-condensed": /^barlow-condensed-latin-(500|600)-normal\.woff2$/,
   };
