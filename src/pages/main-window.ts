@@ -45,6 +45,7 @@ import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-no
 import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
+import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
@@ -74,6 +75,7 @@ connectFeatures({
     createNoteInSubCategory,
     showTemplatePickerModal,
   },
+  search: searchFeatures,
 });
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
@@ -90,6 +92,7 @@ wireCategoryButtons();
 wireNewNoteButtons();
 wireUpdateControls();
 wireShortcuts();
+wireTitleBarSearch();
 wireFixedLinks();
 wireBreadcrumb();
 guardWikiLinkClicks();

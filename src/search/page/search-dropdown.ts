@@ -1,0 +1,153 @@
+// The list below the search field: the notes that were found, or the last search terms.
+import { escapeHtml } from "../../editor/common/escape-html";
+import { announceStatus } from "../../frame/page/announce";
+import { renderIconHtml } from "../../frame/page/icons";
+import { animateIn, animateOut } from "../../frame/page/motion";
+import { els } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import { highlightTerm } from "./highlight";
+import { getSearchState, SEARCH_SCOPES, type SearchResult, searchWithDetails } from "./search";
+import {
+  currentQuery,
+  hasActiveFilters,
+  hideFilterPanelOnly,
+  restoreFloatingSearchElement,
+  SEARCH_PAGE_SIZE,
+  searchBox,
+  setSearchDropdownExpanded,
+  syncSearchOverlayPosition,
+} from "./search-box";
+import { addSearchHistoryEntry, getSearchHistory } from "./search-history";
+
+const CLOCK =
+  '<svg class="icon" viewBox="0 0 24 24" aria-hidden="true"><circle cx="12" cy="12" r="9" /><path d="M12 7v5l3 2" /></svg>';
+
+export function renderSearchDropdown(query: string): void {
+  if (query !== searchBox.lastRenderedSearchQuery) {
+    searchBox.searchResultLimit = SEARCH_PAGE_SIZE;
+    searchBox.lastRenderedSearchQuery = query;
+  }
+  prepareDropdown("results");
+  const state = getSearchState();
+  if (state === "loading") {
+    els.searchDropdown.setAttribute("aria-busy", "true");
+    els.searchDropdown.innerHTML = statusLine(t("search.indexing"));
+  } else if (state === "error") {
+    els.searchDropdown.innerHTML = statusLine(t("search.indexError"));
+  } else {
+    renderResults(query);
+  }
+  showDropdown();
+}
+
+export function renderHistoryDropdown(): void {
+  prepareDropdown("history");
+  const terms = getSearchHistory().map(
+    (term, index) =>
+      `<button type="button" class="search-history-item" data-history-index="${index}">${CLOCK}<span>${escapeHtml(term)}</span></button>`,
+  );
+  els.searchDropdown.innerHTML = `<div class="search-history-head">${escapeHtml(t("search.recentSearches"))}</div>${terms.join("")}<button type="button" class="search-history-clear" id="searchHistoryClear">${escapeHtml(t("search.clearHistory"))}</button>`;
+  showDropdown();
+}
+
+/** The term counts as searched for once its results are left, not with every key. */
+export function closeSearchDropdown(): void {
+  if (!searchBox.searchDropdownOpen) return;
+  if (searchBox.currentDropdownMode === "results") addSearchHistoryEntry(currentQuery());
+  searchBox.searchDropdownOpen = false;
+  searchBox.searchDropdownIndex = -1;
+  setSearchDropdownExpanded(false);
+  const dropdown = els.searchDropdown;
+  animateOut(dropdown, () => {
+    dropdown.hidden = true;
+    dropdown.replaceChildren();
+    restoreFloatingSearchElement(dropdown, document.querySelector(".search-zone"));
+  });
+}
+
+/** After the index changed, also when the list is closed but the field still holds a text. */
+export function refreshSearchDropdownForCurrentQuery(): void {
+  const query = currentQuery();
+  const showsFiltered = searchBox.currentDropdownMode === "results" && hasActiveFilters();
+  if (query || showsFiltered) renderSearchDropdown(query);
+}
+
+/** What belongs below the field when nothing else floats there. */
+export function renderResultsOrClose(): void {
+  const query = currentQuery();
+  if (query || hasActiveFilters()) renderSearchDropdown(query);
+  else closeSearchDropdown();
+}
+
+export function updateSearchDropdownActive({ keepVisible = false } = {}): void {
+  const active = searchBox.searchDropdownIndex;
+  els.navSearch.removeAttribute("aria-activedescendant");
+  els.searchDropdown.querySelectorAll(".search-result").forEach((option, index) => {
+    option.classList.toggle("active", index === active);
+    option.setAttribute("aria-selected", String(index === active));
+    if (index !== active) return;
+    els.navSearch.setAttribute("aria-activedescendant", option.id);
+    if (keepVisible) option.scrollIntoView({ block: "nearest" });
+  });
+}
+
+function prepareDropdown(mode: "results" | "history"): void {
+  if (searchBox.filterPanelOpen) hideFilterPanelOnly();
+  searchBox.currentDropdownMode = mode;
+  searchBox.currentSearchResults = [];
+  searchBox.searchDropdownIndex = -1;
+  els.navSearch.removeAttribute("aria-activedescendant");
+  els.searchDropdown.removeAttribute("aria-busy");
+}
+
+function showDropdown(): void {
+  const dropdown = els.searchDropdown;
+  syncSearchOverlayPosition(dropdown);
+  dropdown.hidden = false;
+  setSearchDropdownExpanded(true);
+  if (searchBox.searchDropdownOpen) return;
+  searchBox.searchDropdownOpen = true;
+  animateIn(dropdown);
+}
+
+function renderResults(query: string): void {
+  const { results, hasMore } = searchWithDetails(query, searchBox.searchResultLimit, {
+    fields: SEARCH_SCOPES[searchBox.searchScope],
+    filters: searchBox.activeFilters,
+  });
+  searchBox.currentSearchResults = results;
+  if (results.length === 0) {
+    const message = query ? t("search.noMatchesFor", { query }) : t("search.noMatchesFilter");
+    els.searchDropdown.innerHTML = statusLine(message);
+    return;
+  }
+  const count = `${results.length}${hasMore ? "+" : ""}`;
+  els.searchDropdown.innerHTML = [
+    `<div class="search-results-group" aria-hidden="true">${escapeHtml(t("search.notes"))}<span class="search-results-group-count">${count}</span></div>`,
+    ...results.map((result, index) => optionHtml(result, index, query)),
+    hasMore ? moreHtml() : "",
+    `<div class="search-results-footer" aria-hidden="true"><span>${escapeHtml(t("search.keyboardHint"))}</span><span>Esc</span></div>`,
+  ].join("");
+  announceStatus(t("search.resultsCountAria", { count }));
+}
+
+function optionHtml(result: SearchResult, index: number, query: string): string {
+  const { icon, title, categoryPath, tags, snippet } = result;
+  const category =
+    categoryPath &&
+    `<span class="search-result-category" title="${escapeHtml(categoryPath)}">${highlightTerm(categoryPath, query)}</span>`;
+  const tagList = tags.map(
+    (tag) => `<span class="search-result-tag">${highlightTerm(tag, query)}</span>`,
+  );
+  return `<button type="button" class="search-result" id="search-option-${index}" role="option" aria-selected="false" tabindex="-1" data-index="${index}"><span class="search-result-head"><span class="search-result-title"><span class="search-result-icon">${renderIconHtml(icon, "docs/file-text")}</span><span>${highlightTerm(title, query)}</span></span>${category}</span>${tagList.length > 0 ? `<span class="search-result-tags">${tagList.join("")}</span>` : ""}${snippet && `<span class="search-result-snippet">${highlightTerm(snippet, query)}</span>`}</button>`;
+}
+
+function moreHtml(): string {
+  const shown = t("search.moreMatches", { count: searchBox.searchResultLimit });
+  const more = t("search.showMore", { count: SEARCH_PAGE_SIZE });
+  return `<div class="search-results-limit"><span role="status">${escapeHtml(shown)}</span><button type="button" class="search-results-more" id="searchResultsMore">${escapeHtml(more)}</button></div>`;
+}
+
+function statusLine(message: string): string {
+  return `<div class="search-dropdown-empty" role="status">${escapeHtml(message)}</div>`;
+}

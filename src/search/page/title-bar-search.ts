@@ -1,0 +1,201 @@
+// The search box of the title bar: its field, its keys and clicks, and the way to a found note.
+import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
+import type { SearchFeatures } from "../../frame/page/features";
+import { getSearchDocuments } from "../../frame/page/filesystem";
+import { navigateTo } from "../../frame/page/router";
+import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
+import { els } from "../../frame/page/state";
+import { closeFilterPanel, openFilterPanel, updateFilterUi, wireFilterPanel } from "./filter-panel";
+import { rebuildIndex, SEARCH_SCOPES, type SearchResult, type SearchScope } from "./search";
+import {
+  currentQuery,
+  hasActiveFilters,
+  resyncOpenSearchOverlays,
+  SEARCH_PAGE_SIZE,
+  searchBox,
+} from "./search-box";
+import {
+  closeSearchDropdown,
+  refreshSearchDropdownForCurrentQuery,
+  renderHistoryDropdown,
+  renderSearchDropdown,
+  updateSearchDropdownActive,
+} from "./search-dropdown";
+import { clearSearchHistory, getSearchHistory } from "./search-history";
+
+/** What the frame calls of the search. */
+export const searchFeatures: SearchFeatures = {
+  rebuildIndex: () => rebuildIndex(getSearchDocuments),
+  isSearchDropdownOpen: () => searchBox.searchDropdownOpen,
+  isFilterPanelOpen: () => searchBox.filterPanelOpen,
+  closeSearchDropdown,
+  closeFilterPanel,
+  refreshSearchDropdownForCurrentQuery,
+  resyncOpenSearchOverlays,
+  relabelSearch,
+};
+
+/** Called once, when the page loads. */
+export function wireTitleBarSearch(): void {
+  const { navSearch, searchScope, searchDropdown, searchFilterBtn, d2SearchScopePills } = els;
+  els.searchClear.addEventListener("click", () => {
+    setQuery("");
+    navSearch.dispatchEvent(new Event("input", { bubbles: true }));
+    navSearch.focus();
+  });
+  navSearch.addEventListener("input", onInput);
+  navSearch.addEventListener("focus", () => {
+    if (!searchBox.searchDropdownOpen && !currentQuery() && !hasActiveFilters()) showHistory();
+  });
+  navSearch.addEventListener("keydown", onKeyDown);
+  searchScope.addEventListener("change", () => setSearchScope(searchScope.value));
+  d2SearchScopePills.append(...Array.from(searchScope.options, scopePill));
+  d2SearchScopePills.addEventListener("click", (event) => {
+    const pill = closest(event, "[data-search-scope-pill]");
+    if (pill) setSearchScope(pill.dataset.searchScopePill);
+  });
+  setSearchScope(searchBox.searchScope);
+  searchFilterBtn.addEventListener("click", () =>
+    searchBox.filterPanelOpen ? closeFilterPanel() : openFilterPanel(),
+  );
+  wireFilterPanel();
+  // The focus stays in the field; the list is worked by its keys.
+  searchDropdown.addEventListener("mousedown", (event) => {
+    if (closest(event, ".search-result, .search-history-item, .search-history-clear")) {
+      event.preventDefault();
+    }
+  });
+  searchDropdown.addEventListener("click", onDropdownClick);
+  document.addEventListener("click", onDocumentClick);
+  window.addEventListener("resize", () => {
+    resyncOpenSearchOverlays();
+    updateBurgerButtonLabel();
+  });
+}
+
+export function setSearchScope(nextScope: string | undefined): void {
+  if (!nextScope || !Object.hasOwn(SEARCH_SCOPES, nextScope)) return;
+  searchBox.searchScope = nextScope as SearchScope;
+  els.searchScope.value = nextScope;
+  for (const pill of scopePills()) {
+    const isActive = pill.dataset.searchScopePill === nextScope;
+    pill.classList.toggle("active", isActive);
+    pill.setAttribute("aria-pressed", String(isActive));
+  }
+  if (currentQuery()) renderSearchDropdown(currentQuery());
+}
+
+/** Opens the note and lets the editor find the query in it. */
+export async function openSearchResult(result: SearchResult, query: string): Promise<void> {
+  closeSearchDropdown();
+  setQuery("");
+  const isOpen = await navigateTo(`#note/${encodeURIComponent(result.relPath)}`);
+  if (!isOpen) return;
+  await waitForNoteOpen(result.relPath);
+  jumpToMatchInEditor(query);
+}
+
+export async function waitForNoteOpen(relPath: string, timeoutMs = 2000): Promise<void> {
+  const end = Date.now() + timeoutMs;
+  while (getOpenRelPath() !== relPath && Date.now() < end) {
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+}
+
+function onInput(): void {
+  markValue();
+  const query = currentQuery();
+  if (query || hasActiveFilters()) renderSearchDropdown(query);
+  else if (!showHistory()) closeSearchDropdown();
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  if (!searchBox.searchDropdownOpen) return;
+  if (event.key === "Escape") {
+    event.preventDefault();
+    event.stopPropagation();
+    closeSearchDropdown();
+    return;
+  }
+  const { currentSearchResults: results, searchDropdownIndex: active } = searchBox;
+  if (results.length === 0 || event.isComposing) return;
+  if (event.key === "Enter") {
+    event.preventDefault();
+    const result = results[Math.max(0, active)];
+    if (result) void openSearchResult(result, currentQuery());
+  } else if (event.key === "ArrowDown" || event.key === "ArrowUp") {
+    event.preventDefault();
+    const next = active + (event.key === "ArrowDown" ? 1 : -1);
+    searchBox.searchDropdownIndex = Math.min(Math.max(0, next), results.length - 1);
+    updateSearchDropdownActive({ keepVisible: true });
+  }
+}
+
+function onDropdownClick(event: MouseEvent): void {
+  const button = closest(event, "button");
+  const { historyIndex, index } = button?.dataset ?? {};
+  if (historyIndex) {
+    setQuery(getSearchHistory()[Number(historyIndex)] ?? "");
+    renderSearchDropdown(currentQuery());
+  } else if (button?.id === "searchResultsMore") {
+    searchBox.searchResultLimit += SEARCH_PAGE_SIZE;
+    renderSearchDropdown(currentQuery());
+  } else if (button?.id === "searchHistoryClear") {
+    clearSearchHistory();
+    closeSearchDropdown();
+  } else if (index) {
+    const result = searchBox.currentSearchResults[Number(index)];
+    if (result) void openSearchResult(result, currentQuery());
+  }
+}
+
+function onDocumentClick(event: MouseEvent): void {
+  // The path still holds what a handler has taken out of the page by now, a chip for example.
+  const path = event.composedPath();
+  if (path.includes(els.searchFilterBtn)) return;
+  const zone = document.querySelector(".search-zone");
+  if (!path.includes(els.searchDropdown) && !(zone && path.includes(zone))) closeSearchDropdown();
+  if (searchBox.filterPanelOpen && !path.includes(els.searchFilterPanel)) closeFilterPanel();
+}
+
+/** Returns whether there is a history to show. */
+function showHistory(): boolean {
+  if (getSearchHistory().length === 0) return false;
+  renderHistoryDropdown();
+  return true;
+}
+
+function setQuery(query: string): void {
+  els.navSearch.value = query;
+  markValue();
+}
+
+function markValue(): void {
+  const wrap = els.navSearch.closest(".search-wrap");
+  wrap?.classList.toggle("has-value", els.navSearch.value !== "");
+}
+
+function relabelSearch(): void {
+  for (const pill of scopePills()) {
+    const options = Array.from(els.searchScope.options);
+    const option = options.find(({ value }) => value === pill.dataset.searchScopePill);
+    pill.textContent = option?.textContent ?? "";
+  }
+  updateFilterUi();
+}
+
+function scopePill({ value, textContent }: HTMLOptionElement): HTMLButtonElement {
+  const pill = document.createElement("button");
+  pill.type = "button";
+  pill.dataset.searchScopePill = value;
+  pill.textContent = textContent;
+  return pill;
+}
+
+function scopePills(): NodeListOf<HTMLElement> {
+  return els.d2SearchScopePills.querySelectorAll<HTMLElement>("[data-search-scope-pill]");
+}
+
+function closest(event: Event, selector: string): HTMLElement | null {
+  return event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null;
+}
