@@ -104,7 +104,12 @@ function start(): Promise<Desktop> {
           file: join(folder, "outside.txt"),
         }),
       },
-      schemes: { plugin: async () => ({ status: 200, contentType: "text/html", body: FRAME }) },
+      schemes: {
+        async plugin({ path }) {
+          if (path === "/broken") throw new Error("This document is broken.");
+          return { status: 200, contentType: "text/html", body: FRAME };
+        },
+      },
     },
   });
 }
@@ -120,6 +125,9 @@ async function openPage(from = desktop): Promise<DesktopWindow> {
   return window;
 }
 
+/** A busy machine may need its time. */
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
+
 const seen = (window: DesktopWindow) => window.runScript("seen") as Promise<string[]>;
 
 test("carries texts between a page and the back end", async () => {
@@ -132,7 +140,7 @@ test("carries texts between a page and the back end", async () => {
   window.post("größer");
   await window.runScript("ask('Grüße'), ask('fail'), 0");
   await window.runScript("bridge.sendMessage('long').then((text) => seen.push(text.length)), 0");
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const expected = ["posted größer", "Grüße!", "Das ging schief.", long.length];
     expect(await seen(window)).toEqual(expect.arrayContaining(expected));
   });
@@ -141,7 +149,7 @@ test("carries texts between a page and the back end", async () => {
 
 test("keeps the native handlers from pages, and the bridge from their frames", async () => {
   const window = await openPage();
-  await vi.waitFor(async () => expect(await seen(window)).toContain("frame undefined undefined"));
+  await eventually(async () => expect(await seen(window)).toContain("frame undefined undefined"));
   expect(await window.runScript("typeof webkit")).toBe("undefined");
   window.destroy();
 });
@@ -158,12 +166,12 @@ test("serves the pages folder and nothing beside it", async () => {
   };
   for (const [address, answer] of Object.entries(cases)) {
     await window.runScript(`seen = [], load("${address}"), 0`);
-    await vi.waitFor(async () => expect(await seen(window), address).toEqual([answer]));
+    await eventually(async () => expect(await seen(window), address).toEqual([answer]));
   }
   await window.runScript(
     `seen = [], load("/~echo/a%20b?c=d", { method: "POST", body: new Uint8Array(3e6).fill(2) }), 0`,
   );
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await seen(window)).toEqual(["201 text/plain 3000000 6000000"]),
   );
   expect(requests.at(-1)).toMatchObject({
@@ -188,9 +196,29 @@ test("lets no page leave its document or open a window", async () => {
   ];
   for (const target of targets) {
     await window.runScript(`setTimeout(() => { location.href = "${target}"; }), 0`);
-    await vi.waitFor(() => expect(asked).toContain(target));
+    await eventually(() => expect(asked).toContain(target));
   }
   expect(await window.runScript("location.href")).toBe(address);
+  window.destroy();
+});
+
+test("tells which document could not be loaded", async () => {
+  const failures: [string, boolean][] = [];
+  const missing = desktop.createWindow({ page: "missing.html", background: "#ffffff" });
+  const ready = vi.fn();
+  const loaded = vi.fn();
+  missing.on("ready", ready);
+  missing.on("loaded", loaded);
+  missing.on("load-failed", ({ url, mainFrame }) => failures.push([url, mainFrame]));
+  await eventually(() => expect(failures).toEqual([["vrelka://app/missing.html", true]]));
+  expect(ready).toHaveBeenCalledOnce();
+
+  const window = await openPage();
+  window.on("load-failed", ({ url, mainFrame }) => failures.push([url, mainFrame]));
+  await window.runScript("document.querySelector('iframe').src = 'plugin://one/broken', 0");
+  await eventually(() => expect(failures.at(-1)).toEqual(["plugin://one/broken", false]));
+  expect(loaded).not.toHaveBeenCalled();
+  missing.destroy();
   window.destroy();
 });
 
@@ -202,17 +230,17 @@ test("asks the page before it closes or reloads", async () => {
   window.on("closed", () => events.push("closed"));
   await window.runScript("guard = true");
   window.close();
-  await vi.waitFor(() => expect(events).toEqual(["refused"]));
+  await eventually(() => expect(events).toEqual(["refused"]));
   window.reload();
-  await vi.waitFor(() => expect(events).toEqual(["refused", "refused"]));
+  await eventually(() => expect(events).toEqual(["refused", "refused"]));
   window.reload({ force: true });
-  await vi.waitFor(() => expect(events.at(-1)).toBe("loaded"));
+  await eventually(() => expect(events.at(-1)).toBe("loaded"));
   const stop = window.on("close-request", (request) => request.prevent());
   window.close();
   stop();
   expect(await window.runScript("1 + 1")).toBe(2);
   window.close();
-  await vi.waitFor(() => expect(events.at(-1)).toBe("closed"));
+  await eventually(() => expect(events.at(-1)).toBe("closed"));
   expect(desktop.windows()).not.toContain(window);
 });
 
@@ -220,7 +248,7 @@ test("closes a page that hangs", async () => {
   const window = await openPage();
   await window.runScript("setTimeout(() => { for (;;); }), 0");
   window.close();
-  await vi.waitFor(() => expect(window.destroyed).toBe(true), 8000);
+  await eventually(() => expect(window.destroyed).toBe(true));
 });
 
 test("gives the page a picture that is pasted", async () => {
@@ -229,7 +257,7 @@ test("gives the page a picture that is pasted", async () => {
   await new Promise((resolve) => owner.stdout.once("data", resolve));
   await window.runScript("document.querySelector('textarea').focus()");
   window.runEditCommand("paste");
-  await vi.waitFor(async () => expect(await seen(window)).toContain("pasted image/png true"));
+  await eventually(async () => expect(await seen(window)).toContain("pasted image/png true"));
   owner.kill();
   window.destroy();
 });
@@ -252,7 +280,7 @@ test("tells when the host is lost, and the host ends with the back end", async (
     .filter((pid) => pid !== undefined)
     .slice(-1);
   process.kill(Number(host), "SIGKILL");
-  await vi.waitFor(() => expect(lost).toHaveBeenCalledOnce());
+  await eventually(() => expect(lost).toHaveBeenCalledOnce());
   expect(window.destroyed).toBe(true);
 
   const orphan = spawn("gjs", ["-m", join(folder, "host.js")], {

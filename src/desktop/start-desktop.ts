@@ -182,12 +182,12 @@ function readConsole(child: ChildProcess, onLine: (line: ConsoleLine) => void): 
   if (!child.stderr) return;
   createInterface(child.stderr).on("line", (text) => {
     const [, source, line, message] = CONSOLE_LINE.exec(text) ?? [];
-    if (message !== undefined) onLine({ message, source: source ?? "", line: Number(line) });
+    if (message !== undefined) onLine({ message, source: source ?? "", line: Number(line ?? 0) });
     else process.stderr.write(`${text}\n`);
   });
 }
 
-const CONSOLE_LINE = /^(\S+):(\d+):\d+: CONSOLE ([A-Z ]+ .*)$/;
+const CONSOLE_LINE = /^(?:(\S+):(\d+):\d+: )?CONSOLE ([A-Z ]+ .*)$/;
 
 /** Resolves when the host has ended, to the error that says why. */
 function endOf(child: ChildProcess): Promise<Error> {

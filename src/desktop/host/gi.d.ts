@@ -577,6 +577,9 @@ declare module "gi://WebKit2?version=4.1" {
     class Settings {
       constructor(properties: Record<string, boolean>);
     }
+    class WebResource extends GObject.Object {
+      get_uri(): string;
+    }
     class WebInspector extends GObject.Object {
       detach(): void;
       show(): void;
@@ -595,6 +598,7 @@ declare module "gi://WebKit2?version=4.1" {
       terminate_web_process(): void;
       set_background_color(color: Gdk.RGBA): void;
       get_inspector(): WebInspector;
+      get_main_resource(): WebResource | null;
       execute_editing_command(command: string): void;
       evaluate_javascript(
         source: string,
@@ -623,7 +627,7 @@ declare module "gi://WebKit2?version=4.1" {
     function get_major_version(): number;
     function get_minor_version(): number;
     function get_micro_version(): number;
-    const LoadEvent: { COMMITTED: number; FINISHED: number };
+    const LoadEvent: { STARTED: number; COMMITTED: number; FINISHED: number };
     const NetworkError: { CANCELLED: number };
     const PolicyError: { FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE: number };
     class PolicyDecision {

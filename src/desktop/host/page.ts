@@ -2,12 +2,11 @@
 import GLib from "gi://GLib";
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
-import type { LoadFailure } from "../desktop";
 import { POSTED } from "../page/relay-names";
 import { PAGES_ORIGIN } from "./addresses";
 import { readText } from "./files";
+import { followLoading, type LoadingListener } from "./page-loading";
 import { waitFor } from "./wait-for";
-import { noteWebProcess } from "./web-process";
 
 /** The script world that holds the relay and the native message handlers. */
 const WORLD = "relay";
@@ -22,7 +21,7 @@ const ASK_UNLOAD = `(() => {
   return event.defaultPrevented || event.returnValue !== "";
 })()`;
 
-export interface PageOptions {
+export interface PageOptions extends LoadingListener {
   context: WebKit.WebContext;
   page: string;
   relayScript: string;
@@ -33,8 +32,6 @@ export interface PageOptions {
   answerMessage(text: Uint8Array): Promise<Uint8Array>;
   /** Answers a request that concerns the window itself. */
   answerWindow(text: string): unknown;
-  onLoaded(): void;
-  onLoadFailed(failure: LoadFailure): void;
 }
 
 export interface HostPage {
@@ -86,18 +83,7 @@ export function createPage(options: PageOptions): HostPage {
       enable_write_console_messages_to_stdout: developerTools,
     }),
   });
-  view.connect("load-changed", (_view, event) => {
-    if (event === WebKit.LoadEvent.COMMITTED) noteWebProcess(view);
-    if (event === WebKit.LoadEvent.FINISHED) options.onLoaded();
-  });
-  view.connect("load-failed", (_view, _event, url, error) => {
-    const aborted =
-      error.matches(WebKit.NetworkError, WebKit.NetworkError.CANCELLED) ||
-      error.matches(WebKit.PolicyError, WebKit.PolicyError.FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
-    const description = error.message;
-    options.onLoadFailed({ url, code: error.code, description, mainFrame: true, aborted });
-    return true;
-  });
+  followLoading(view, options);
 
   let gone = false;
   view.connect("destroy", () => {

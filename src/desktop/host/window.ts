@@ -66,7 +66,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       becomeReady();
       emit("loaded");
     },
-    onLoadFailed: (failure) => emit("load-failed", failure),
+    onLoadFailed(failure) {
+      // A window that stays hidden for good could not even be closed.
+      if (failure.mainFrame) becomeReady();
+      emit("load-failed", failure);
+    },
   });
   const { view } = page;
   paintBackground(window, view, options.background);
