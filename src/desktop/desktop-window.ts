@@ -3,7 +3,7 @@ import type { DesktopWindow, Rectangle, WindowEvents, WindowOptions, WindowState
 import type { MenuClicks } from "./menu-clicks";
 import type { Pipe, Reply } from "./pipe";
 import { createUsageMeter } from "./process-usage";
-import type { HostFacts, HostWindowFunctions } from "./protocol";
+import { type HostFacts, type HostWindowFunctions, NEW_WINDOW } from "./protocol";
 
 export interface HostedWindow {
   readonly window: DesktopWindow;
@@ -30,14 +30,7 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
   let destroyed = false;
   let answerMessage: Parameters<DesktopWindow["onMessage"]>[0] | undefined;
   let bounds: Rectangle = { x: 0, y: 0, ...options.bounds, ...sizeOf(options) };
-  let state: WindowState = {
-    visible: false,
-    focused: false,
-    minimized: false,
-    maximized: false,
-    fullScreen: false,
-    developerTools: false,
-  };
+  let state: WindowState = NEW_WINDOW;
 
   function tell<K extends keyof HostWindowFunctions>(
     name: K,

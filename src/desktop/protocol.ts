@@ -1,6 +1,6 @@
 // What the back end and the window host ask of each other.
 import type {
-  EditCommand,
+  DesktopWindow,
   FileDialogOptions,
   MenuItem,
   MessageOptions,
@@ -8,6 +8,7 @@ import type {
   TrayOptions,
   WindowEvents,
   WindowOptions,
+  WindowState,
 } from "./desktop";
 
 /** Exit code of a host that finds no display. */
@@ -29,6 +30,15 @@ export interface HostFacts {
   screens: Rectangle[];
   spellCheckLanguages: string[];
 }
+
+export const NEW_WINDOW: Readonly<WindowState> = {
+  visible: false,
+  focused: false,
+  minimized: false,
+  maximized: false,
+  fullScreen: false,
+  developerTools: false,
+};
 
 export type HostWindowOptions = Omit<WindowOptions, "parent"> & { parent?: number };
 
@@ -73,29 +83,34 @@ export interface Host {
   ): Promise<Awaited<ReturnType<HostFunctions[K]>>>;
 }
 
-export interface HostWindowFunctions {
-  show(): void;
-  hide(): void;
-  focus(): void;
-  minimize(): void;
-  restore(): void;
-  maximize(): void;
-  unmaximize(): void;
-  setFullScreen(on: boolean): void;
-  center(): void;
-  setContentSize(width: number, height: number): void;
+/** What of a window the host does just as the back end asks for it. */
+type PlainWindowFunctions = Pick<
+  DesktopWindow,
+  | "show"
+  | "hide"
+  | "focus"
+  | "minimize"
+  | "restore"
+  | "maximize"
+  | "unmaximize"
+  | "setFullScreen"
+  | "center"
+  | "setContentSize"
+  | "destroy"
+  | "runEditCommand"
+  | "setSpellCheck"
+  | "setDeveloperTools"
+  | "printToPdf"
+>;
+
+export interface HostWindowFunctions extends PlainWindowFunctions {
   /** Asks the page's unload guard, then closes. */
   close(): Promise<void>;
-  destroy(): void;
   reload(force: boolean): Promise<void>;
   /** The text comes as bytes. */
   post(): void;
   runScript(source: string): Promise<string | null>;
-  runEditCommand(command: EditCommand): void;
-  setSpellCheck(enabled: boolean, languages?: string[]): void;
-  setDeveloperTools(open: boolean): void;
   popUpMenu(items: HostMenuItem[], x: number, y: number): void;
-  printToPdf(path: string): Promise<void>;
   /** Number of the process that draws the page, as far as it can be told. */
   processId(): number | null;
 }

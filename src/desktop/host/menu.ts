@@ -38,6 +38,7 @@ export function popUpMenu(
   if (!surface) return;
   const menu = createMenu(items, choose);
   menu.attach_to_widget(widget, null);
+  menu.connect("selection-done", () => menu.destroy());
   const point = new Gdk.Rectangle({ x, y, width: 1, height: 1 });
   const { NORTH_WEST } = Gdk.Gravity;
   // The press that asked for the menu happened in the page.

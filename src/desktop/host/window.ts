@@ -5,11 +5,12 @@ import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { EditCommand, Rectangle, WindowState } from "../desktop";
 import { DRAGGED, type WindowRequest } from "../page/relay-names";
-import type {
-  HostOptions,
-  HostWindowEvents,
-  HostWindowFunctions,
-  HostWindowOptions,
+import {
+  type HostOptions,
+  type HostWindowEvents,
+  type HostWindowFunctions,
+  type HostWindowOptions,
+  NEW_WINDOW,
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { followIncomingFiles } from "./incoming-files";
@@ -97,14 +98,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   /** The page has been asked already, or must not be. */
   let reloading = false;
   let spellCheck = options.spellCheck ?? false;
-  let state: WindowState = {
-    visible: false,
-    focused: false,
-    minimized: false,
-    maximized: false,
-    fullScreen: false,
-    developerTools: false,
-  };
+  let state: WindowState = NEW_WINDOW;
   let bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
 
   followState();
