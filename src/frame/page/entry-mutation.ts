@@ -5,6 +5,7 @@ import { getOpenRelPath, retargetOpenNote, saveUntilClean } from "../../editor/p
 import { t } from "../../i18n/page/i18n";
 import { setCurrentRoute, shownNoteRelPath } from "./current-route";
 import { showMessageDialog } from "./dialog";
+import { focusElement, focusedElement } from "./dialog-focus";
 import { refreshAll } from "./refresh";
 import { noteRoute } from "./route";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
@@ -88,6 +89,7 @@ async function performEntryPathMutation({
     if (!clean || getOpenRelPath() !== affected) return null;
   }
   // Only after a clean save, so that no key is refused while it runs.
+  const focused = focusedElement();
   if (isShown) els.contentScroll.inert = true;
   try {
     const entry = await mutate().catch((error) => reportFailure(error, actionLabel, affected));
@@ -101,7 +103,10 @@ async function performEntryPathMutation({
     await refreshAll();
     return entry;
   } finally {
-    if (isShown) els.contentScroll.inert = false;
+    if (isShown) {
+      els.contentScroll.inert = false;
+      if (focused?.isConnected && !focusedElement()) focusElement(focused);
+    }
   }
 }
 

@@ -1,15 +1,15 @@
 // The toolbar's menus for headings and lists.
+import { escapeHtml } from "../../editor/common/escape-html";
 import {
   editorHasSelection,
   insertAtCursor,
   transformCurrentLine,
   transformSelectedLines,
 } from "../../editor/page/editor";
-import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/context-menu";
-import { hasJustClosedItsMenu, rememberDismissal } from "../../frame/page/menu-button";
-import { renderSimpleContextMenuItems, type SimpleMenuItem } from "../../frame/page/menu-items";
+import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform, LIST_STARTS, type ListType, toListItems } from "../common/line-formats";
+import { chooseFromMenu } from "./button-menu";
 
 const LIST_TEXTS: Record<ListType, [sign: string, name: MessageKey, placeholder: MessageKey]> = {
   ul: ["•", "editor.bulletList", "editor.bulletListPlaceholder"],
@@ -17,26 +17,31 @@ const LIST_TEXTS: Record<ListType, [sign: string, name: MessageKey, placeholder:
   checklist: ["☑", "editor.checkList", "editor.checklistPlaceholder"],
 };
 
-export function openHeadingMenu(button: HTMLElement): void {
+export async function openHeadingMenu(button: HTMLElement): Promise<void> {
   const levels = [1, 2, 3, 4, 5, 6].map((level) => ({
     label: `H${level}`,
     data: { "heading-level": level },
   }));
-  const none = { label: t("editor.noHeading"), data: { "heading-level": 0 } };
-  openMenu(button, "editor.headingMenu", [...levels, { separator: true }, none], (item) => {
-    transformCurrentLine(headingTransform(Number(item.dataset.headingLevel)));
+  const none = { label: escapeHtml(t("editor.noHeading")), data: { "heading-level": 0 } };
+  const chosen = await chooseFromMenu(button, {
+    label: t("editor.headingMenu"),
+    html: renderSimpleContextMenuItems([...levels, { separator: true }, none]),
+    restoreFocus: false,
   });
+  if (chosen) transformCurrentLine(headingTransform(Number(chosen.headingLevel)));
 }
 
-export function openListMenu(button: HTMLElement): void {
-  const types = Object.keys(LIST_TEXTS) as ListType[];
-  const items = types.map((type) => {
-    const [sign, name] = LIST_TEXTS[type];
-    return { label: `${sign} ${t(name)}`, data: { "list-type": type } };
+export async function openListMenu(button: HTMLElement): Promise<void> {
+  const items = Object.entries(LIST_TEXTS).map(([type, [sign, name]]) => ({
+    label: `${sign} ${escapeHtml(t(name))}`,
+    data: { "list-type": type },
+  }));
+  const chosen = await chooseFromMenu(button, {
+    label: t("editor.listGroup"),
+    html: renderSimpleContextMenuItems(items),
+    restoreFocus: false,
   });
-  openMenu(button, "editor.listGroup", items, (item) =>
-    makeList(item.dataset.listType as ListType),
-  );
+  if (chosen) makeList(chosen.listType as ListType);
 }
 
 function makeList(type: ListType): void {
@@ -44,31 +49,4 @@ function makeList(type: ListType): void {
   if (editorHasSelection())
     transformSelectedLines((lines) => toListItems(lines, type, placeholder));
   else insertAtCursor(`\n${LIST_STARTS[type]}${placeholder}\n`);
-}
-
-/** The text gets the focus back, not the button: the menu was opened to write. */
-function openMenu(
-  button: HTMLElement,
-  name: MessageKey,
-  items: SimpleMenuItem[],
-  choose: (item: HTMLElement) => void,
-): void {
-  if (hasJustClosedItsMenu(button)) return;
-  button.setAttribute("aria-expanded", "true");
-  const menu = createHtmlContextMenu({
-    html: renderSimpleContextMenuItems(items),
-    trigger: button,
-    label: t(name),
-    onDismiss: () => {
-      button.setAttribute("aria-expanded", "false");
-      rememberDismissal(button);
-    },
-  });
-  menu.addEventListener("click", ({ target }) => {
-    const item = (target as Element).closest<HTMLElement>("button");
-    if (!item) return;
-    closeHtmlContextMenu(menu, { reason: "action", restoreFocus: false });
-    button.setAttribute("aria-expanded", "false");
-    choose(item);
-  });
 }

@@ -12,6 +12,7 @@ import { belongsToRow } from "./belongs-to";
 import { categoryBadge } from "./category-badge";
 import { deleteOpenNote } from "./delete-note";
 import { pinButton } from "./pin-button";
+import { wirePreviewActions } from "./preview-actions";
 import { createSaveState, type SaveState } from "./save-state";
 import type { HeaderPart, ShownNote } from "./shown-note";
 import { svgIcon } from "./svg-icon";
@@ -73,7 +74,7 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
   const header = element(
     "header",
     { class: "note-header" },
-    element("div", { class: "note-document-title" }, pin.element, title.element),
+    element("div", { class: "note-document-title" }, title.element, pin.element),
     element("div", { class: "note-document-actions" }, saveState.label, save, remove),
     element(
       "div",
@@ -98,6 +99,7 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
     element("div", { id: "previewContainer", class: "preview-pane", role: "region", tabindex: 0 }),
     (pane) => pane.setAttribute("aria-label", t("app.ed.previewAria")),
   );
+  wirePreviewActions(previewContainer, note);
   const resizer = labelled(
     element("div", { id: "splitResizer", class: "split-resizer" }),
     (handle) => {

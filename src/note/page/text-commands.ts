@@ -8,6 +8,7 @@ import {
 import { toggleQuoteLines } from "../../editor/page/wrap-format";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { stripEditorMarkdownFormatting } from "../common/strip-markdown";
 
 /** A command that puts the same marker on both sides, or takes it away again. */
 export const wrap =
@@ -35,4 +36,9 @@ export function insertRule(): void {
 
 export function toggleQuote(): void {
   transformSelectedLines((lines) => toggleQuoteLines(lines, t("editor.quotePlaceholder")));
+}
+
+export function stripFormatting(): void {
+  const selected = getEditorSelectionText();
+  if (selected) insertAtCursor(stripEditorMarkdownFormatting(selected));
 }

@@ -2,14 +2,15 @@
 // the lists below and nothing else; its place in the list is its place in the bar.
 import {
   Bold,
-  BookTemplate,
   Code,
   Columns2,
   Eye,
+  FileDown,
   Focus,
   Heading,
   Highlighter,
   Italic,
+  LayoutTemplate,
   Link,
   List,
   Minus,
@@ -17,6 +18,7 @@ import {
   PencilLine,
   Quote,
   Redo2,
+  RemoveFormatting,
   Sigma,
   SquareCode,
   Strikethrough,
@@ -29,10 +31,19 @@ import { element } from "../../frame/page/element";
 import { toggleFocusMode } from "../../frame/page/focus-mode";
 import { localizeKeyCombo } from "../../frame/page/key-names";
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { wireMenuButton } from "./button-menu";
+import { triggerExportMenuFlow } from "./export-menu";
 import { openHeadingMenu, openListMenu } from "./line-menus";
 import { saveNoteAsTemplate } from "./save-as-template";
 import { svgIcon } from "./svg-icon";
-import { insertFormula, insertLink, insertRule, toggleQuote, wrap } from "./text-commands";
+import {
+  insertFormula,
+  insertLink,
+  insertRule,
+  stripFormatting,
+  toggleQuote,
+  wrap,
+} from "./text-commands";
 import { wireSyncScroll, wireViewToggle } from "./view-mode";
 
 interface Command {
@@ -108,7 +119,7 @@ const WRITING: Group[] = [
         icon: Heading,
         name: "editor.headingMenu",
         opensMenu: true,
-        run: openHeadingMenu,
+        run: (button) => void openHeadingMenu(button),
       },
     ],
   },
@@ -120,7 +131,7 @@ const WRITING: Group[] = [
         icon: List,
         name: "editor.listGroup",
         opensMenu: true,
-        run: openListMenu,
+        run: (button) => void openListMenu(button),
       },
     ],
   },
@@ -161,6 +172,13 @@ const WRITING: Group[] = [
         run: wrap("\n```\n", "editor.codeBlockPlaceholder"),
       },
       { format: "quote", icon: Quote, name: "editor.quote", run: toggleQuote },
+      {
+        id: "btnStripFormatting",
+        format: "strip",
+        icon: RemoveFormatting,
+        name: "editor.stripFormatting",
+        run: stripFormatting,
+      },
     ],
   },
 ];
@@ -174,8 +192,15 @@ const DOCUMENT: Command[] = [
     run: openDocumentSearch,
   },
   {
+    id: "btnExport",
+    icon: FileDown,
+    name: "editor.exportNote",
+    opensMenu: true,
+    run: (button) => void triggerExportMenuFlow(button),
+  },
+  {
     id: "btnSaveAsTemplate",
-    icon: BookTemplate,
+    icon: LayoutTemplate,
     name: "editor.saveAsTemplate",
     run: () => void saveNoteAsTemplate(),
   },
@@ -274,11 +299,11 @@ function commandButton(command: Command, labels: (() => void)[]): HTMLButtonElem
       class: "toolbar-btn",
       id,
       "data-fmt": format,
-      ...(opensMenu && { "aria-haspopup": "menu", "aria-expanded": "false" }),
     },
     svgIcon(icon),
   );
-  button.addEventListener("click", () => run(button));
+  if (opensMenu) wireMenuButton(button, () => run(button));
+  else button.addEventListener("click", () => run(button));
   labels.push(() => setNames(button, t(name), hint && localizeKeyCombo(hint)));
   return button;
 }

@@ -453,6 +453,7 @@ export default {
     noOtherCategory: "Keine andere Kategorie vorhanden – lege zuerst eine weitere an.",
     errorUnknown: "Der Fehler konnte nicht genauer bestimmt werden.",
     codeCopy: "Kopieren",
+    codeCopied: "Kopiert ✓",
     codeCopyError: "Fehler",
     staleHint: "Die Notiz hat sich inzwischen geändert — es wurde nichts angelegt.",
     createNoteTitle: "Notiz anlegen?",

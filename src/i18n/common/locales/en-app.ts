@@ -447,6 +447,7 @@ export default {
     noOtherCategory: "No other category available – create another one first.",
     errorUnknown: "The error could not be determined more precisely.",
     codeCopy: "Copy",
+    codeCopied: "Copied ✓",
     codeCopyError: "Error",
     staleHint: "The note has changed in the meantime – nothing was created.",
     createNoteTitle: "Create note?",

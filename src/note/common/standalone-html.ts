@@ -1,0 +1,62 @@
+// Wraps the rendered text of a note into one HTML file that opens in any browser and runs nothing.
+import { escapeHtml } from "../../editor/common/escape-html";
+
+export interface StandaloneNote {
+  title: string;
+  tags: readonly string[];
+  category: string;
+  /** Inserted as it is: only what `renderMarkdownForExport` has sanitised may come here. */
+  sanitizedBodyHtml: string;
+  mathCss?: string;
+}
+
+const POLICY =
+  "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src https: http: file:; font-src file:; connect-src 'none'; media-src 'none'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'";
+
+const CODE_COLOURS = `
+.hljs-comment, .hljs-quote { color: #6a737d; font-style: italic; }
+.hljs-keyword, .hljs-selector-tag { color: #b3261e; }
+.hljs-string, .hljs-attr, .hljs-template-tag { color: #0b3a70; }
+.hljs-number, .hljs-literal { color: #0b57c2; }
+.hljs-title, .hljs-name, .hljs-built_in { color: #6b3fb5; }
+.hljs-type { color: #1f6b35; }
+.hljs-variable, .hljs-attribute { color: #a04a00; }
+`;
+
+const PAGE_STYLES = `
+body { max-width: 760px; margin: 40px auto; padding: 0 24px; color: #1b1d21; font: 16px/1.65 system-ui, sans-serif; }
+h1 { margin: 0 0 6px; font-size: 28px; line-height: 1.25; }
+a { color: #0b57c2; }
+img { max-width: 100%; }
+blockquote { margin: 1em 0; padding-left: 14px; border-left: 3px solid #d5d7db; color: #5c6068; }
+code, pre { background: #f3f4f6; border-radius: 5px; font-family: ui-monospace, monospace; font-size: 0.9em; }
+code { padding: 2px 5px; }
+pre { padding: 12px 14px; overflow-x: auto; }
+pre code { padding: 0; background: none; font-size: inherit; }
+table { border-collapse: collapse; }
+th, td { padding: 6px 10px; border: 1px solid #d5d7db; text-align: left; }
+.meta { margin-bottom: 26px; color: #6a6e76; font-size: 13px; }
+.tag { padding: 2px 8px; border-radius: 9px; background: #eceef1; }
+`;
+
+export function buildStandaloneNoteHtml(note: StandaloneNote): string {
+  const title = escapeHtml(note.title);
+  const tags = note.tags.map((tag) => `<span class="tag">#${escapeHtml(tag)}</span>`).join(" ");
+  const meta = [escapeHtml(note.category), tags].filter(Boolean).join(" · ");
+  return `<!doctype html>
+<html lang="de">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<meta name="referrer" content="no-referrer">
+<title>${title}</title>
+<style>${note.mathCss ?? ""}${CODE_COLOURS}${PAGE_STYLES}</style>
+</head>
+<body>
+<h1>${title}</h1>
+<div class="meta">${meta}</div>
+${note.sanitizedBodyHtml}
+</body>
+</html>
+`;
+}

@@ -1,0 +1,131 @@
+// Writes the open note, or the whole wiki, to a file that the user chooses.
+import { escapeHtml } from "../../editor/common/escape-html";
+import { getEditorContent, renderPreview } from "../../editor/page/editor";
+import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
+import { showMessageDialog } from "../../frame/page/dialog";
+import {
+  exportNotePdf,
+  exportProjectZip,
+  saveHtmlExport,
+  saveMarkdownExport,
+} from "../../frame/page/export-api";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { features } from "../../frame/page/features";
+import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
+import { state } from "../../frame/page/state";
+import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
+import { buildStandaloneNoteHtml } from "../common/standalone-html";
+import { parseTags } from "../common/tags";
+import { chooseFromMenu } from "./button-menu";
+import { noteIndex } from "./shown-note";
+
+interface Export {
+  label: MessageKey;
+  /** Names the file that was written. */
+  done: MessageKey;
+  /** Asks for the file and writes it; the suggested name has no ending yet. */
+  write: (name: string) => Promise<unknown>;
+}
+
+const EXPORTS = {
+  md: {
+    label: "export.markdown",
+    done: "app.ed.exportMdDone",
+    write: (name) => saveMarkdownExport(getEditorContent(), `${name}.md`),
+  },
+  html: {
+    label: "export.html",
+    done: "app.ui.exportHtmlDone",
+    write: async (name) => saveHtmlExport(await standaloneHtml(), `${name}.html`),
+  },
+  pdf: {
+    label: "export.pdf",
+    done: "app.ui.exportPdfDone",
+    write: (name) => exportNotePdf(`${name}.pdf`),
+  },
+  zip: { label: "export.zip", done: "app.ed.exportWikiDone", write: () => exportProjectZip() },
+} as const satisfies Record<string, Export>;
+
+export async function triggerExportMenuFlow(button: HTMLElement): Promise<void> {
+  const choice = await showExportMenu(button);
+  if (choice?.startsWith("plugin:")) await features.plugins.runPluginChoice(choice);
+  else if (choice) await runExport(EXPORTS[choice as keyof typeof EXPORTS]);
+}
+
+/** Completes with the choice, or with null when the menu was dismissed. */
+export async function showExportMenu(anchor: HTMLElement): Promise<string | null> {
+  const formats = Object.entries(EXPORTS).map(([choice, { label }]) => ({
+    label: escapeHtml(t(label)),
+    data: { choice },
+  }));
+  const commands = features.plugins.commandsForPlace("export").map(({ pluginId, id, title }) => ({
+    label: `<span class="plugin-menu-label">${escapeHtml(title)}</span>`,
+    data: { choice: `plugin:${pluginId}:${id}` },
+  }));
+  const separator = commands.length > 0 ? [{ separator: true as const }] : [];
+  const items = renderSimpleContextMenuItems([...formats, ...separator, ...commands]);
+  const hint = tLines("export.securityHint").map(escapeHtml).join("<br>");
+  const chosen = await chooseFromMenu(anchor, {
+    label: t("export.label"),
+    html: `${items}<p class="export-security-hint">${hint}</p>`,
+  });
+  return chosen?.choice ?? null;
+}
+
+async function runExport({ done, write }: Export): Promise<void> {
+  try {
+    const result = (await write(suggestedName())) as { saved?: boolean; filePath?: string } | null;
+    if (!result?.saved) return;
+    await showMessageDialog({
+      title: t("app.ed.exportDoneTitle"),
+      message: t(done, { path: result.filePath ?? "" }),
+    });
+  } catch (error) {
+    console.error("[Vrelka Wiki] Export fehlgeschlagen:", error);
+    await showFailure(t("app.ui.exportFailedTitle"), error);
+  }
+}
+
+/** As the page shows it now, with changes that are not saved yet. */
+async function standaloneHtml(): Promise<string> {
+  const sanitizedBodyHtml = await renderMarkdownForExport(getEditorContent());
+  return buildStandaloneNoteHtml({
+    title: fieldText("noteTitleInput") || t("app.ed.noteFallbackTitle"),
+    tags: parseTags(fieldText("noteTagsInput")),
+    category: document.getElementById("noteCategoryBadge")?.textContent ?? "",
+    sanitizedBodyHtml,
+    mathCss: getLoadedMathCss(),
+  });
+}
+
+/** Wiki links stay as plain text: their notes are not in the file. */
+async function renderMarkdownForExport(markdown: string): Promise<string> {
+  await loadPreviewLibraries();
+  const projectPath = state.project.path;
+  const page = document.createElement("template");
+  page.innerHTML = renderPreview(markdown, {
+    noteIndex: noteIndex(),
+    projectPath,
+    standalone: true,
+  });
+  for (const link of page.content.querySelectorAll("a.wiki-link")) link.removeAttribute("href");
+  return page.innerHTML;
+}
+
+/** The rules that the page shows formulas with. */
+export function getLoadedMathCss(): string {
+  const sheet = Array.from(document.styleSheets).find(({ href }) => href?.includes("katex"));
+  try {
+    return Array.from(sheet?.cssRules ?? [], ({ cssText }) => cssText).join("\n");
+  } catch {
+    return "";
+  }
+}
+
+function suggestedName(): string {
+  return (fieldText("noteTitleInput") || "notiz").replace(/[\\/:*?"<>|]/g, "_");
+}
+
+function fieldText(id: string): string {
+  return (document.getElementById(id) as HTMLInputElement | null)?.value.trim() ?? "";
+}

@@ -1,0 +1,66 @@
+// Creates the note that a wiki link names and that does not exist yet, beside the note with the link.
+import { getOpenRelPath } from "../../editor/page/editor";
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
+import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { createNote, findNode } from "../../frame/page/filesystem";
+import { leaveCurrentRoute } from "../../frame/page/leave-guard";
+import { refreshAll } from "../../frame/page/refresh";
+import { noteRoute } from "../../frame/page/route";
+import { isNavigating, navigateTo } from "../../frame/page/router";
+import { state } from "../../frame/page/state";
+import { showQuickFeedback } from "../../frame/page/toast";
+import { t } from "../../i18n/page/i18n";
+
+/** A second click must not create the note twice. */
+let wikilinkCreateInFlight = false;
+
+/** A note that lies in no category can't have neighbours: its links do nothing. */
+export async function createMissingNote(source: string, name: string): Promise<void> {
+  const folder = source.split("/").slice(0, -1).join("/");
+  if (wikilinkCreateInFlight || !folder) return;
+  wikilinkCreateInFlight = true;
+  try {
+    await askAndCreate(source, folder, name);
+  } finally {
+    wikilinkCreateInFlight = false;
+  }
+}
+
+async function askAndCreate(source: string, folder: string, name: string): Promise<void> {
+  const isShown = () => !isNavigating() && shownNoteRelPath() === source;
+  // The order came from this text: it counts only while the text is open.
+  const isCurrent = () => isShown() && getOpenRelPath() === source;
+  const confirmed = await showConfirmDialog({
+    title: t("app.ed.createNoteTitle"),
+    message: t("app.ed.createNoteBody", { name }),
+    confirmLabel: t("app.ed.createNoteConfirm"),
+  });
+  if (!confirmed) return;
+
+  let created: string | null = null;
+  const create = async () => {
+    // The guard has asked about the editor; text that the user gave up is no reason to stop.
+    if (!isShown() || !findNode(state.tree, source)) return false;
+    created = (await createNote(folder, name)).relPath;
+    await refreshAll();
+    return navigateTo(noteRoute(created));
+  };
+  try {
+    if (await leaveCurrentRoute(create, { guard: isCurrent })) return;
+    if (created !== null) showQuickFeedback(t("app.ed.createdNotOpened", { name }));
+    else if (!isCurrent()) showQuickFeedback(t("app.ed.staleHint"));
+  } catch (error) {
+    console.error(`[Vrelka Wiki] „${name}“ konnte nicht angelegt werden:`, error);
+    if (created === null) {
+      await showFailure(t("app.ed.createFailedTitle"), error);
+    } else {
+      const reason = readableIpcErrorMessage(error);
+      await showMessageDialog({
+        title: t("app.ed.createdNotOpenedTitle"),
+        message: t("app.ed.createdNotOpenedBody", { name, error: reason }),
+      });
+    }
+  }
+}
