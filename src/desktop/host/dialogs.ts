@@ -37,7 +37,8 @@ export function chooseFile(
       if (named && named !== path && GLib.file_test(named, GLib.FileTest.EXISTS)) {
         // The dialog has only asked about the name without its ending.
         chooser.set_current_name(GLib.path_get_basename(named));
-        chooser.show();
+        // Not within its own signal, where the dialog is still about to close.
+        setTimeout(() => chooser.show());
         return;
       }
       chooser.destroy();
