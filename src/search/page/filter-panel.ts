@@ -88,7 +88,7 @@ export function buildFilterPanelHtml(): string {
   );
   return [
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.status"))}</div><div class="filter-statuses" id="filterArchivedStatus" role="group" aria-label="${escapeHtml(t("search.archiveStatus"))}">${statuses.join("")}</div></div>`,
-    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="field" id="filterCategorySelect" aria-labelledby="filterCategoryLabel">${categoryOptions.join("")}</select></div>`,
+    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="prompt-input" id="filterCategorySelect" aria-labelledby="filterCategoryLabel">${categoryOptions.join("")}</select></div>`,
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.tags"))}</div>${tagsHtml(tags)}</div>`,
     `<button type="button" class="btn" id="searchFilterReset">${escapeHtml(t("search.resetFilters"))}</button>`,
   ].join("");

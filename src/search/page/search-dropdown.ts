@@ -98,11 +98,12 @@ function prepareDropdown(mode: "results" | "history"): void {
   searchBox.searchDropdownIndex = -1;
   els.navSearch.removeAttribute("aria-activedescendant");
   els.searchDropdown.removeAttribute("aria-busy");
+  // Measured before the new content makes the page's layout outdated.
+  syncSearchOverlayPosition(els.searchDropdown);
 }
 
 function showDropdown(): void {
   const dropdown = els.searchDropdown;
-  syncSearchOverlayPosition(dropdown);
   dropdown.hidden = false;
   setSearchDropdownExpanded(true);
   if (searchBox.searchDropdownOpen) return;

@@ -1,8 +1,8 @@
 // Draws fenced bar and column charts as markup.
 import { escapeHtml } from "../escape-html";
 import { headerTitle, MAXIMUM_LINE, titleLine } from "./block-title";
-import { type FencedBlock, replaceFencedBlocks } from "./fenced-blocks";
-import { hide, type PassResult, type PlaceholderKind, type Placeholders } from "./placeholders";
+import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import type { PassResult, Placeholders } from "./placeholders";
 
 export interface ChartRow {
   label: string;
@@ -49,7 +49,8 @@ export function renderBalkendiagrammeToPlaceholders(
   text: string,
   placeholders: Placeholders,
 ): PassResult<string> {
-  return renderCharts(text, placeholders, "BALKENDIAGRAMM", "balkendiagramm", barChartHtml);
+  const draw = (block: FencedBlock) => barChartHtml(parseChartBlock(block));
+  return renderBlocksToPlaceholders(text, placeholders, "BALKENDIAGRAMM", "balkendiagramm", draw);
 }
 
 export function renderSaeulendiagrammeToPlaceholders(
@@ -57,7 +58,8 @@ export function renderSaeulendiagrammeToPlaceholders(
   placeholders: Placeholders,
 ): PassResult<string> {
   const words = "saeulendiagramm|saeulen";
-  return renderCharts(text, placeholders, "SAEULENDIAGRAMM", words, columnChartHtml);
+  const draw = (block: FencedBlock) => columnChartHtml(parseChartBlock(block));
+  return renderBlocksToPlaceholders(text, placeholders, "SAEULENDIAGRAMM", words, draw);
 }
 
 export function parseChartBlock({ header, lines }: FencedBlock): Chart {
@@ -96,21 +98,6 @@ export function chartHeaderHtml(title: string, rows: ChartRow[], ceiling: number
   const unit = rows.find((row) => row.unit)?.unit;
   const suffix = rows.some((row) => row.percent) ? "%" : unit ? ` ${unit}` : "";
   return `<div class="diagramm-header"><span class="diagramm-title">${escapeHtml(title)}</span><span class="diagramm-badge"><span class="diagramm-badge-label">Max:</span> ${escapeHtml(ceiling + suffix)}</span></div>`;
-}
-
-function renderCharts(
-  text: string,
-  placeholders: Placeholders,
-  kind: PlaceholderKind,
-  fenceWords: string,
-  draw: (chart: Chart) => string,
-): PassResult<string> {
-  const store: string[] = [];
-  const result = replaceFencedBlocks(text, fenceWords, (block) => {
-    store.push(draw(parseChartBlock(block)));
-    return hide(placeholders, kind, block.source);
-  });
-  return { text: result, store };
 }
 
 function barChartHtml({ title, rows, ceiling }: Chart): string {

@@ -1,4 +1,5 @@
 // Finds the fenced blocks that the preview draws itself.
+import { hide, type PassResult, type PlaceholderKind, type Placeholders } from "./placeholders";
 
 export interface FencedBlock {
   /** The rest of the opening line. */
@@ -47,6 +48,22 @@ export function replaceFencedBlocks(
     result.push(line);
   }
   return result.join("\n");
+}
+
+/** The pass of one kind of block: each gives its place to a token and its markup to the store. */
+export function renderBlocksToPlaceholders(
+  text: string,
+  placeholders: Placeholders,
+  kind: PlaceholderKind,
+  fenceWord: string,
+  draw: (block: FencedBlock, index: number) => string,
+): PassResult<string> {
+  const store: string[] = [];
+  const result = replaceFencedBlocks(text, fenceWord, (block) => {
+    store.push(draw(block, store.length));
+    return hide(placeholders, kind, block.source);
+  });
+  return { text: result, store };
 }
 
 function closingLine(lines: string[], from: number): number {

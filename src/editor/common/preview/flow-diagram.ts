@@ -1,8 +1,8 @@
 // Draws a fenced flow diagram: each line is a row of nodes joined by arrows.
 import { escapeHtml } from "../escape-html";
 import { headerTitle, titleLine } from "./block-title";
-import { type FencedBlock, replaceFencedBlocks } from "./fenced-blocks";
-import { hide, type PassResult, type Placeholders } from "./placeholders";
+import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import type { PassResult, Placeholders } from "./placeholders";
 
 const ARROW =
   '<div class="diagramm-arrow"><span class="diagramm-arrow-line"></span><span class="diagramm-arrow-head">▶</span></div>';
@@ -11,12 +11,7 @@ export function renderDiagrammeToPlaceholders(
   text: string,
   placeholders: Placeholders,
 ): PassResult<string> {
-  const store: string[] = [];
-  const result = replaceFencedBlocks(text, "diagramm", (block) => {
-    store.push(diagramHtml(block));
-    return hide(placeholders, "DIAGRAMM", block.source);
-  });
-  return { text: result, store };
+  return renderBlocksToPlaceholders(text, placeholders, "DIAGRAMM", "diagramm", diagramHtml);
 }
 
 function diagramHtml({ header, lines }: FencedBlock): string {

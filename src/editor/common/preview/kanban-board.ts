@@ -1,8 +1,8 @@
 // Draws a fenced kanban block as a board with a column for each heading.
 import { escapeHtml } from "../escape-html";
 import { headerTitle, titleLine } from "./block-title";
-import { BLOCK_TASK_LINE, type FencedBlock, replaceFencedBlocks } from "./fenced-blocks";
-import { hide, type PassResult, type Placeholders } from "./placeholders";
+import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import type { PassResult, Placeholders } from "./placeholders";
 import { taskCheckbox } from "./task-checkbox";
 
 interface KanbanColumn {
@@ -14,12 +14,9 @@ export function renderKanbanToPlaceholders(
   text: string,
   placeholders: Placeholders,
 ): PassResult<string> {
-  const store: string[] = [];
-  const result = replaceFencedBlocks(text, "kanban", (block) => {
-    store.push(boardHtml(block, store.length, placeholders));
-    return hide(placeholders, "KANBAN", block.source);
-  });
-  return { text: result, store };
+  return renderBlocksToPlaceholders(text, placeholders, "KANBAN", "kanban", (block, index) =>
+    boardHtml(block, index, placeholders),
+  );
 }
 
 function boardHtml(block: FencedBlock, index: number, placeholders: Placeholders): string {

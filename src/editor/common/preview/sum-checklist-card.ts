@@ -1,8 +1,8 @@
 // Draws a fenced sum checklist as a card with sums and a progress bar.
 import { type CurrencyStyle, formatCurrencyAmount, parseCurrencyAmount } from "../currency";
 import { escapeHtml } from "../escape-html";
-import { BLOCK_TASK_LINE, type FencedBlock, replaceFencedBlocks } from "./fenced-blocks";
-import { hide, type PassResult, type Placeholders } from "./placeholders";
+import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import type { PassResult, Placeholders } from "./placeholders";
 import { taskCheckbox } from "./task-checkbox";
 
 interface SumItem {
@@ -21,12 +21,14 @@ export function renderSummenChecklistenToPlaceholders(
   text: string,
   placeholders: Placeholders,
 ): PassResult<string> {
-  const store: string[] = [];
-  const result = replaceFencedBlocks(text, "summen-checkliste", (block) => {
-    store.push(cardHtml(block, placeholders));
-    return hide(placeholders, "SUMMENCHECKLISTE", block.source);
-  });
-  return { text: result, store };
+  const draw = (block: FencedBlock) => cardHtml(block, placeholders);
+  return renderBlocksToPlaceholders(
+    text,
+    placeholders,
+    "SUMMENCHECKLISTE",
+    "summen-checkliste",
+    draw,
+  );
 }
 
 function cardHtml(block: FencedBlock, placeholders: Placeholders): string {
