@@ -99,7 +99,7 @@ function templateList({ allowNone }: { allowNone: boolean }) {
   };
 
   /** Only what the wiki has stored is shown. A deleted template can't be applied any more. */
-  const store = async (changed: NoteTemplate[], nextFocus: string) => {
+  const store = async (changed: NoteTemplate[], renamedKey?: string) => {
     try {
       await storeCustomTemplates(changed);
     } catch (error) {
@@ -109,41 +109,30 @@ function templateList({ allowNone }: { allowNone: boolean }) {
     customs = changed;
     selection = find(keyOf(selection));
     draw();
-    const button = list.querySelector<HTMLElement>(nextFocus) ?? list.querySelector("button");
-    if (button) focusElement(button);
+    const buttons = [...list.querySelectorAll("button")];
+    const next = buttons.find(({ dataset }) => dataset.renameKey === renamedKey) ?? buttons[0];
+    if (next) focusElement(next);
   };
-  const rename = async (key: string) => {
-    const former = customs.find((template) => template.key === key)?.label ?? "";
-    const label = await showPromptModal({
-      title: t("templates.renameTitle"),
-      defaultValue: former,
-      closeExisting: false,
-    });
-    if (label === null || label === former) return;
-    const changed = customs.map((template) =>
-      template.key === key ? { ...template, label } : template,
+  const rename = async (template: NoteTemplate) => {
+    const label = await askForLabel(template.label);
+    if (label === null) return;
+    const renamed = { ...template, label };
+    await store(
+      customs.map((custom) => (custom === template ? renamed : custom)),
+      template.key,
     );
-    await store(changed, `[data-rename-key="${CSS.escape(key)}"]`);
   };
-  const remove = async (key: string) => {
-    const confirmed = await showConfirmDialog({
-      title: t("templates.deleteTitle"),
-      message: t("templates.deleteConfirm"),
-      confirmLabel: t("common.delete"),
-      danger: true,
-    });
-    if (!confirmed) return;
-    const remaining = customs.filter((template) => template.key !== key);
-    await store(remaining, `${ENTRY}.active`);
+  const remove = async (template: NoteTemplate) => {
+    if (await confirmRemoval()) await store(customs.filter((custom) => custom !== template));
   };
 
   list.addEventListener("click", ({ target }) => {
     const button = (target as Element).closest("button");
     if (!button) return;
-    const { renameKey, deleteKey, key, customKey } = button.dataset;
-    if (renameKey !== undefined) void rename(renameKey);
-    else if (deleteKey !== undefined) void remove(deleteKey);
-    else select(find(key ?? customKey));
+    const { key, customKey, renameKey, deleteKey } = button.dataset;
+    const changed = customs.find((custom) => custom.key === (renameKey ?? deleteKey));
+    if (!changed) select(find(key ?? customKey));
+    else void (renameKey === undefined ? remove(changed) : rename(changed));
   });
   list.addEventListener("keydown", (event) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -159,6 +148,21 @@ function templateList({ allowNone }: { allowNone: boolean }) {
   draw();
   return { columns: [list, preview] as const, selected: () => selection };
 }
+
+/** Null when the user cancels or keeps the name. */
+async function askForLabel(former: string): Promise<string | null> {
+  const title = t("templates.renameTitle");
+  const label = await showPromptModal({ title, defaultValue: former, closeExisting: false });
+  return label === former ? null : label;
+}
+
+const confirmRemoval = (): Promise<boolean> =>
+  showConfirmDialog({
+    title: t("templates.deleteTitle"),
+    message: t("templates.deleteConfirm"),
+    confirmLabel: t("common.delete"),
+    danger: true,
+  });
 
 function entryButton(icon: string, label: string, data: Record<string, string>): HTMLElement {
   return element(

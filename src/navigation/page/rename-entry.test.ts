@@ -1,0 +1,36 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { confirmRenameDespiteLinks } from "./rename-entry";
+
+vi.hoisted(() => {
+  const document = (title: string, body: string) => ({ relPath: `A/${title}.md`, title, body });
+  const documents = [
+    document("Linux", "Siehe [[Linux]]."),
+    ...[1, 2, 3, 4, 5, 6, 7].map((number) => document(`Notiz ${number}`, "Siehe [[linux|hier]].")),
+    document("Code", "`[[Shell]]`"),
+  ];
+  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments: async () => documents } } });
+});
+
+test.each([
+  ["Linux", "linux"],
+  ["Shell", "Kommandozeile"],
+  ["Notiz 1", "Notiz eins"],
+])("from %s to %s nothing breaks, so nothing is asked", async (from, to) => {
+  expect(await confirmRenameDespiteLinks(`A/${from}.md`, from, to)).toEqual({
+    proceed: true,
+    prompted: false,
+  });
+});
+
+test("the warning counts all linking notes and names five of them", async () => {
+  const decision = confirmRenameDespiteLinks("A/Linux.md", "Linux", "Linux Tipps");
+  const message = await vi.waitFor(
+    () => document.querySelector(".dialog-message")?.textContent ?? expect.fail("no question"),
+  );
+  expect(message).toMatch(
+    /^7 Notizen verlinken auf „Linux“: „Notiz 1“, .*„Notiz 5“ und 2 weitere\. /,
+  );
+  document.querySelector<HTMLElement>('[data-action="cancel"]')?.click();
+  expect(await decision).toEqual({ proceed: false, prompted: true });
+});

@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectEditor } from "../../editor/page/editor-services";
+import * as session from "../../editor/page/note-session";
+import { navigateTo } from "../../frame/page/router";
+import { els } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import { performDelete } from "./trash-entry";
+
+const { fs } = vi.hoisted(() => {
+  const fs = { listTree: async () => [], listTrash: async () => [], deleteEntry: vi.fn() };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return { fs };
+});
+vi.mock("../../editor/page/editor", async () => {
+  const session = await import("../../editor/page/note-session");
+  return { ...session, closeEditor: session.endSession };
+});
+
+const events: string[] = [];
+const saveNote = vi.fn();
+
+loadMainWindowPage();
+connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
+
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  events.length = 0;
+  saveNote.mockImplementation(async (relPath: string) => {
+    events.push("save");
+    return { relPath, frontmatter: {}, version: "v1" };
+  });
+  fs.deleteEntry.mockImplementation(async (relPath: string) => {
+    events.push(`delete ${relPath}, locked: ${els.contentScroll.inert}`);
+  });
+  await navigateTo("#note/A%2FB%2Fn.md");
+  const note = { relPath: "A/B/n.md", version: "v0", readText: () => "neu", reports: {} };
+  session.beginSession(note, 0);
+  session.noteTextChanged();
+});
+
+async function confirmDeleting(...entry: Parameters<typeof performDelete>) {
+  const done = performDelete(...entry);
+  document.querySelector<HTMLElement>('.prompt-overlay [data-action="ok"]')?.click();
+  await done;
+}
+
+test("a category takes the open note along as it was last typed", async () => {
+  await confirmDeleting("A", "mainCategory");
+  expect(events).toEqual(["save", "delete A, locked: true"]);
+  expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#home"]);
+  expect(els.contentScroll.inert).toBe(false);
+});
+
+test("nothing is deleted while the open note can't be saved", async () => {
+  saveNote.mockRejectedValue(new Error("Kein Speicherplatz"));
+  await confirmDeleting("A/B/n.md", "note");
+  expect([events, session.isDirty(), location.hash]).toEqual([[], true, "#note/A%2FB%2Fn.md"]);
+});
+
+test("a note behind another page goes without leaving that page", async () => {
+  await navigateTo("#tags");
+  await confirmDeleting("A/B/n.md", "note");
+  expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#tags"]);
+});

@@ -1,0 +1,46 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { setTree } from "../../frame/page/app-state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { TreeNode } from "../../wiki/common/records";
+import { createNoteInSubCategory } from "./new-note";
+
+const { createNote } = vi.hoisted(() => {
+  const createNote = vi.fn(async () => ({ relPath: "A/B/n.md", frontmatter: {} }));
+  const fs = { listTree: async () => [], listTrash: async () => [], createNote };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return { createNote };
+});
+vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
+
+loadMainWindowPage();
+
+const find = <Found extends HTMLElement>(selector: string): Promise<Found> =>
+  vi.waitFor(() => document.querySelector<Found>(selector) ?? expect.fail(`no ${selector}`));
+const press = async (selector: string) => (await find(selector)).click();
+
+/** Answers the question for the title, and tells what it proposed. */
+async function enterTitle(title?: string): Promise<string> {
+  const field = await find<HTMLInputElement>(".prompt-input");
+  const proposal = field.value;
+  field.value = title ?? proposal;
+  await press('[data-action="ok"]');
+  return proposal;
+}
+
+test("no answer is lost on the way to a new note", async () => {
+  const existing = { relPath: "A/B/Suppe.md", frontmatter: { title: "Suppe" } };
+  setTree([{ type: "note", name: "Suppe.md", ...existing } satisfies TreeNode]);
+  const done = createNoteInSubCategory("A/B");
+  expect(await enterTitle(" SUPPE ")).toBe("Neue Notiz");
+  // Another title, then another template.
+  await press('[data-action="cancel"]');
+  expect(await enterTitle("Eintopf")).toBe("SUPPE");
+  await press('.template-modal [data-action="cancel"]');
+  expect(await enterTitle()).toBe("Eintopf");
+  await press('[data-key="checkliste"]');
+  await press('[data-action="apply"]');
+  await done;
+  const checklist = "# {title}\n\n- [ ] \n- [ ] \n- [ ] \n";
+  expect(createNote).toHaveBeenCalledWith("A/B", "Eintopf", checklist);
+});

@@ -1,0 +1,66 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { setProject } from "../../frame/page/app-state";
+import { showTemplatePickerModal } from "./template-picker";
+
+const { setProjectSetting } = vi.hoisted(() => {
+  const setProjectSetting = vi.fn();
+  Object.assign(window, { vrelkaAPI: { fs: { setProjectSetting } } });
+  return { setProjectSetting };
+});
+
+const template = {
+  key: "custom-1",
+  label: "Besprechung",
+  body: "# {title}\n{date}\n",
+  custom: true,
+};
+
+beforeEach(() => {
+  setProject({ path: "/w", config: { customTemplates: [template] } });
+  setProjectSetting.mockResolvedValue({ saved: true });
+});
+
+const find = <Found extends HTMLElement>(selector: string): Promise<Found> =>
+  vi.waitFor(() => document.querySelector<Found>(selector) ?? expect.fail(`no ${selector}`));
+const press = async (selector: string) => (await find(selector)).click();
+const shown = async () => (await find("#tmplPreviewCode")).textContent;
+
+test("a renamed template is applied with its new name", async () => {
+  const answer = showTemplatePickerModal();
+  await press('[data-custom-key="custom-1"]');
+  expect(await shown()).toBe("# Beispiel-Notiz\n{date}\n");
+  await press('[data-rename-key="custom-1"]');
+  (await find<HTMLInputElement>(".prompt-input")).value = "Protokoll";
+  await press('[data-action="ok"]');
+  await vi.waitFor(async () =>
+    expect((await find("#tmplPreviewTitle")).textContent).toBe("Protokoll"),
+  );
+  await press('[data-action="apply"]');
+  const renamed = { ...template, label: "Protokoll" };
+  expect(await answer).toEqual(renamed);
+  expect(setProjectSetting).toHaveBeenLastCalledWith("customTemplates", [renamed]);
+});
+
+test("a deleted template can't be applied any more", async () => {
+  const answer = showTemplatePickerModal();
+  await press('[data-custom-key="custom-1"]');
+  await press('[data-delete-key="custom-1"]');
+  await press('[data-action="ok"]');
+  await vi.waitFor(async () => expect(await shown()).toContain("ohne Vorlage"));
+  await press('[data-action="apply"]');
+  expect(await answer).toEqual({ none: true });
+});
+
+test("a template that could not be deleted stays", async () => {
+  setProjectSetting.mockRejectedValue(new Error("Kein Speicherplatz"));
+  const answer = showTemplatePickerModal({ allowNone: true });
+  await press('[data-delete-key="custom-1"]');
+  await press('.danger[data-action="ok"]');
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Kein Speicherplatz"));
+  await press('[data-action="ok"]');
+  const entry = await find('[data-custom-key="custom-1"]');
+  entry.click();
+  entry.dispatchEvent(new MouseEvent("dblclick", { bubbles: true }));
+  expect(await answer).toEqual(template);
+});
