@@ -2,7 +2,7 @@
 // buttons of a row are reached by Tab from the row that has the focus.
 import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
 import { els } from "../../frame/page/state";
-import { buildNoteRow, buildPortion } from "./tree-portions";
+import { buildNoteRow, rowsAt } from "./tree-portions";
 
 const ROW = ".nav-group, .nav-item-row";
 const ITEM = ".group-header, .nav-link";
@@ -79,22 +79,22 @@ function focusRow(row: Element | null, from: HTMLElement): void {
 
 function rowAfter(row: Element): Element | null {
   const inside = firstChild(row);
-  if (inside) return buildPortion(inside)[0] ?? null;
+  if (inside) return rowsAt(inside)[0] ?? null;
   for (let at: Element | null = row; at; at = parentRow(at)) {
-    if (at.nextElementSibling) return buildPortion(at.nextElementSibling)[0] ?? null;
+    if (at.nextElementSibling) return rowsAt(at.nextElementSibling)[0] ?? null;
   }
   return null;
 }
 
 function rowBefore(row: Element): Element | null {
   const previous = row.previousElementSibling;
-  return previous ? lastRowIn(buildPortion(previous).at(-1) ?? null) : parentRow(row);
+  return previous ? lastRowIn(rowsAt(previous).at(-1) ?? null) : parentRow(row);
 }
 
 /** The row itself, or the last one that shows below it. */
 function lastRowIn(row: Element | null): Element | null {
   const last = row && !row.matches(".collapsed") && childList(row)?.lastElementChild;
-  return last ? lastRowIn(buildPortion(last).at(-1) ?? null) : row;
+  return last ? lastRowIn(rowsAt(last).at(-1) ?? null) : row;
 }
 
 const childList = (row: Element) => row.querySelector(":scope > .group-list");

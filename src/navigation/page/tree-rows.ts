@@ -1,4 +1,5 @@
-// Builds the rows of categories in the sidebar's tree, with all that lies below them.
+// Draws the categories of the sidebar's tree with all that lies below them. Rows that look the same
+// as in the last drawing stay in the page, and with them the focus and the scrolled place.
 import { noteCountLabel } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
 import { state } from "../../frame/page/state";
@@ -6,47 +7,53 @@ import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode } from "../../wiki/common/records";
 import { copyCategoryRow, part } from "./tree-markup";
-import { notePortions } from "./tree-portions";
+import { renderNotes, startPortions } from "./tree-portions";
 
 /** Main categories take turns with the colours that a design gives them. */
 export const TREE_SPINE_COLORS = 4;
 
 const DEFAULT_ICON = "📁";
 
+interface DrawnGroup {
+  row: HTMLElement;
+  /** Stands for everything that its header shows. */
+  look: string;
+}
+
+let drawnGroups = new Map<string, DrawnGroup>();
+let knownGroups = new Map<string, DrawnGroup>();
+let drawnLook = "";
+
+/** `look` stands for what all rows have in common; another one draws them all anew. */
+export function drawCategories(list: Element, categories: FolderNode[], look: string): void {
+  const keepRows = look === drawnLook;
+  drawnLook = look;
+  knownGroups = keepRows ? drawnGroups : new Map();
+  drawnGroups = new Map();
+  startPortions({ keepRows });
+  placeItems(
+    list,
+    categories.map((category, index) => renderGroup(category, 1, index)),
+  );
+}
+
 /** Depth 1 is a main category, `mainIndex` its position among them. */
 export function renderGroup(group: FolderNode, depth: number, mainIndex = 0): HTMLElement {
-  const { name, relPath } = group;
-  const isMain = depth === 1;
-  const isCollapsed = state.collapsedGroups.has(relPath);
-  const row = copyCategoryRow();
-  row.classList.add(isMain ? "level-1" : "level-2");
-  row.classList.toggle("collapsed", isCollapsed);
-  row.dataset.relpath = relPath;
-  row.dataset.type = isMain ? "mainCategory" : "subCategory";
-  row.style.setProperty("--depth", String(depth));
-  part(row, ".row-handle").title = isMain ? t("tree.dragReorderMain") : t("tree.dragMoveSub");
-
+  const { name, relPath, icon = "" } = group;
   const count = countNotes(group);
-  const toggle = part(row, ".group-header");
-  toggle.dataset.toggle = relPath;
-  toggle.ariaExpanded = String(!isCollapsed);
-  toggle.ariaLevel = String(depth);
-  toggle.ariaLabel = `${name}, ${noteCountLabel(count)}`;
-  if (isMain) part(toggle, ".g-chevron-badge").after(spine(mainIndex));
-  const icon = part(toggle, ".g-icon");
-  icon.classList.toggle("g-icon-default", !group.icon || group.icon === DEFAULT_ICON);
-  icon.innerHTML = renderIconHtml(group.icon, DEFAULT_ICON);
-  part(toggle, ".g-label").textContent = name;
-  part(toggle, ".g-count").textContent = String(count);
+  const look = [name, icon, count, depth, mainIndex].join("\u0001");
+  const known = knownGroups.get(relPath);
+  const row = known?.look === look ? known.row : createGroupRow(group, depth, mainIndex, count);
+  drawnGroups.set(relPath, { row, look });
 
-  const add = part(row, ".tree-inline-btn");
-  add.classList.add(isMain ? "tree-add-sub" : "tree-add-note");
-  add.dataset[isMain ? "inlineAddSub" : "inlineAddNote"] = relPath;
-  add.title = isMain ? t("sidebar.addSubTooltip") : t("sidebar.addNoteTooltip");
-  add.ariaLabel = isMain ? t("sidebar.addSub") : t("sidebar.addNote");
-  add.textContent = isMain ? "+" : t("sidebar.addNoteShort");
-
-  part(row, ".group-list").append(...renderChildren(group, depth + 1));
+  const list = part(row, ".group-list");
+  const isCollapsed = state.collapsedGroups.has(relPath);
+  if (row.classList.contains("collapsed") !== isCollapsed) {
+    row.classList.toggle("collapsed", isCollapsed);
+    list.style.maxHeight = "";
+  }
+  part(row, ".group-header").setAttribute("aria-expanded", String(!isCollapsed));
+  placeItems(list, renderChildren(group, depth + 1));
   return row;
 }
 
@@ -60,24 +67,69 @@ export function countNotes({ children }: FolderNode): number {
   return count;
 }
 
+function createGroupRow(
+  { name, relPath, icon }: FolderNode,
+  depth: number,
+  mainIndex: number,
+  count: number,
+): HTMLElement {
+  const isMain = depth === 1;
+  const row = copyCategoryRow();
+  row.classList.add(isMain ? "level-1" : "level-2");
+  row.dataset.relpath = relPath;
+  row.dataset.type = isMain ? "mainCategory" : "subCategory";
+  row.style.setProperty("--depth", String(depth));
+  part(row, ".row-handle").title = isMain ? t("tree.dragReorderMain") : t("tree.dragMoveSub");
+
+  const toggle = part(row, ".group-header");
+  toggle.dataset.toggle = relPath;
+  toggle.setAttribute("aria-level", String(depth));
+  toggle.setAttribute("aria-label", `${name}, ${noteCountLabel(count)}`);
+  if (isMain) part(toggle, ".g-chevron-badge").after(createSpine(mainIndex));
+  const iconPlace = part(toggle, ".g-icon");
+  iconPlace.classList.toggle("g-icon-default", !icon || icon === DEFAULT_ICON);
+  iconPlace.innerHTML = renderIconHtml(icon, DEFAULT_ICON);
+  part(toggle, ".g-label").textContent = name;
+  part(toggle, ".g-count").textContent = String(count);
+
+  const add = part(row, ".tree-inline-btn");
+  add.classList.add(isMain ? "tree-add-sub" : "tree-add-note");
+  add.dataset[isMain ? "inlineAddSub" : "inlineAddNote"] = relPath;
+  add.title = isMain ? t("sidebar.addSubTooltip") : t("sidebar.addNoteTooltip");
+  add.setAttribute("aria-label", isMain ? t("sidebar.addSub") : t("sidebar.addNote"));
+  add.textContent = isMain ? "+" : t("sidebar.addNoteShort");
+  return row;
+}
+
+function createSpine(mainIndex: number): HTMLElement {
+  const spine = document.createElement("span");
+  spine.className = "g-spine";
+  spine.dataset.spine = String((mainIndex % TREE_SPINE_COLORS) + 1);
+  spine.setAttribute("aria-hidden", "true");
+  return spine;
+}
+
 function renderChildren({ children }: FolderNode, depth: number): HTMLElement[] {
-  const rows: HTMLElement[] = [];
+  const items: HTMLElement[] = [];
   let notes: NoteNode[] = [];
   for (const node of children) {
     if (node.type === "folder") {
-      rows.push(...notePortions(notes), renderGroup(node, depth));
+      items.push(...renderNotes(notes), renderGroup(node, depth));
       notes = [];
     } else if (!isArchived(node.frontmatter)) {
       notes.push(node);
     }
   }
-  return [...rows, ...notePortions(notes)];
+  return [...items, ...renderNotes(notes)];
 }
 
-function spine(mainIndex: number): HTMLElement {
-  const made = document.createElement("span");
-  made.className = "g-spine";
-  made.dataset.spine = String((mainIndex % TREE_SPINE_COLORS) + 1);
-  made.ariaHidden = "true";
-  return made;
+/** Leaves alone what is in place: an element that moves loses the focus and its style. */
+function placeItems(list: Element, items: HTMLElement[]): void {
+  const wanted = new Set<Element>(items);
+  for (const child of [...list.children]) if (!wanted.has(child)) child.remove();
+  let at = list.firstElementChild;
+  for (const item of items) {
+    if (item === at) at = at.nextElementSibling;
+    else list.insertBefore(item, at);
+  }
 }

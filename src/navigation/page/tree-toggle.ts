@@ -5,7 +5,7 @@ import { activeUiDesign } from "../../frame/page/render";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
 import { collapseGroups, expandGroups, state } from "../../frame/page/state";
 import { part } from "./tree-markup";
-import { buildVisiblePortions } from "./tree-portions";
+import { updatePortions } from "./tree-portions";
 
 /** A little longer than the sheet takes for the height. */
 const ANIMATION_MS = 260;
@@ -32,7 +32,7 @@ function openList(row: HTMLElement, relPath: string): void {
   const isOpen = () => !state.collapsedGroups.has(relPath);
   list.style.maxHeight = "0px";
   row.classList.remove("collapsed");
-  buildVisiblePortions();
+  updatePortions();
   requestAnimationFrame(() => {
     if (isOpen()) list.style.maxHeight = `${list.scrollHeight}px`;
   });

@@ -1,6 +1,7 @@
 // The sidebar's tree of categories and notes. It shows what the page state holds and changes no
 // files; all rows share the handlers of their container.
 import { applyNavActiveClasses } from "../../frame/page/active-nav";
+import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { scheduleKnowledgeCareSidebarCount } from "../../frame/page/refresh";
@@ -16,8 +17,8 @@ import { updateFixedNavCount } from "./fixed-link-counts";
 import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
 import { makeTabStop, moveFocus, rememberFocus, updateTabStop } from "./tree-focus";
 import { treeNoteTitle } from "./tree-note-row";
-import { buildVisiblePortions, followTreeScrolling } from "./tree-portions";
-import { renderGroup } from "./tree-rows";
+import { followTreeScrolling, updatePortions } from "./tree-portions";
+import { drawCategories } from "./tree-rows";
 import { toggleCategory } from "./tree-toggle";
 
 let lastNavSignature: string | null = null;
@@ -30,14 +31,9 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
   if (!skipIfUnchanged || !isUnchanged) {
     lastNavSignature = signature;
     const restoreFocus = rememberFocus();
-    const top = document.createElement("ul");
-    top.className = "nav-top";
-    top.setAttribute("role", "tree");
-    top.setAttribute("aria-label", t("sidebar.topics"));
-    top.append(...mainCategories.map((category, index) => renderGroup(category, 1, index)));
-    els.navTree.replaceChildren(top);
+    drawCategories(topList(), mainCategories, commonLook());
     wireNavInteractions();
-    buildVisiblePortions();
+    updatePortions();
     restoreFocus();
     updateTabStop();
   }
@@ -64,9 +60,22 @@ export function navTreeSignature(): string {
     }
   };
   describe(state.tree);
-  const selected = isSelectionMode() ? getSelectedRelPaths().sort().join(",") : "-";
-  parts.push("|", [...state.collapsedGroups].sort().join(","), selected, t("tree.dragReorderMain"));
+  parts.push("|", [...state.collapsedGroups].sort().join(","), commonLook());
   return parts.join("\u0001");
+}
+
+/** What changes the look of all rows: the selection and the language. */
+function commonLook(): string {
+  const selected = isSelectionMode() ? getSelectedRelPaths().sort().join(",") : "-";
+  return `${selected}\u0001${t("tree.dragReorderMain")}`;
+}
+
+function topList(): Element {
+  const known = els.navTree.querySelector(":scope > .nav-top");
+  const list = known ?? element("ul", { class: "nav-top", role: "tree" });
+  list.setAttribute("aria-label", t("sidebar.topics"));
+  if (!known) els.navTree.replaceChildren(list);
+  return list;
 }
 
 /** Does its work once for each container. */
