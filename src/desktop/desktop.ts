@@ -90,6 +90,7 @@ export interface DesktopWindow {
   post(text: string): void;
   /** Runs a script in the main frame and answers its result, which must be plain data. */
   runScript(source: string): Promise<unknown>;
+  /** An editor in the page may take it: its document hears "edit-command" first. */
   runEditCommand(command: EditCommand): void;
   setSpellCheck(enabled: boolean, languages?: string[]): void;
   /** Languages that the spell checker has dictionaries for. */

@@ -205,7 +205,6 @@ declare module "gi://GdkPixbuf?version=2.0" {
       readonly rowstride: number;
       add_alpha(substitute: boolean, red: number, green: number, blue: number): Pixbuf;
       get_pixels(): Uint8Array;
-      save_to_bufferv(type: string, keys: string[], values: string[]): [boolean, Uint8Array];
     }
   }
   export default GdkPixbuf;
@@ -293,6 +292,9 @@ declare module "gi://Gdk?version=3.0" {
     class RGBA {
       parse(color: string): boolean;
     }
+    class Atom {
+      static intern(name: string, onlyIfExists: boolean): Atom;
+    }
     class Cursor {
       static new_from_name(display: Display, name: string): Cursor;
     }
@@ -370,7 +372,6 @@ declare module "gi://GdkX11?version=3.0" {
 
 declare module "gi://Gtk?version=3.0" {
   import type Gdk from "gi://Gdk?version=3.0";
-  import type GdkPixbuf from "gi://GdkPixbuf?version=2.0";
   import type GObject from "gi://GObject";
 
   namespace Gtk {
@@ -484,12 +485,16 @@ declare module "gi://Gtk?version=3.0" {
     }
     class Clipboard {
       static get_default(display: Gdk.Display): Clipboard;
-      request_image(done: (clipboard: Clipboard, picture: GdkPixbuf.Pixbuf | null) => void): void;
+      request_contents(
+        target: Gdk.Atom,
+        done: (clipboard: Clipboard, data: SelectionData) => void,
+      ): void;
       request_text(done: (clipboard: Clipboard, text: string | null) => void): void;
       set_text(text: string, length: number): void;
       store(): void;
     }
     interface SelectionData {
+      get_data(): Uint8Array | null;
       get_uris(): string[];
     }
     class Settings extends GObject.Object {

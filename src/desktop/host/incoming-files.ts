@@ -89,11 +89,11 @@ function readFacts(uri: string): DraggedFile[] {
   }
 }
 
-function readPicture(): Promise<Uint8Array | undefined> {
+async function readPicture(): Promise<Uint8Array | undefined> {
   const clipboard = Gtk.Clipboard.get_default(Gdk.Display.get_default());
-  return new Promise((resolve) => {
-    clipboard.request_image((_clipboard, picture) => {
-      resolve(picture?.save_to_bufferv("png", [], [])[1]);
-    });
+  const bytes = await new Promise<Uint8Array | null>((resolve) => {
+    const png = Gdk.Atom.intern("image/png", false);
+    clipboard.request_contents(png, (_clipboard, data) => resolve(data.get_data()));
   });
+  return bytes?.length ? bytes : undefined;
 }

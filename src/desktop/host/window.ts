@@ -3,15 +3,9 @@ import Gdk from "gi://Gdk?version=3.0";
 import GdkX11 from "gi://GdkX11?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
-import type { EditCommand, Rectangle, WindowState } from "../desktop";
+import type { EditCommand, WindowState } from "../desktop";
 import { DRAGGED, type WindowRequest } from "../page/relay-names";
-import {
-  type HostOptions,
-  type HostWindowEvents,
-  type HostWindowFunctions,
-  type HostWindowOptions,
-  NEW_WINDOW,
-} from "../protocol";
+import type { HostOptions, HostWindowFunctions, HostWindowOptions } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { followIncomingFiles } from "./incoming-files";
 import { type ChooseItem, popUpMenu } from "./menu";
@@ -21,6 +15,7 @@ import { printToPdf } from "./print";
 import { setSpellCheckLanguages } from "./spelling";
 import { forgetWebProcess, webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
+import { type EmitWindowEvent, followWindowState } from "./window-state";
 
 export interface HostWindow {
   readonly window: Gtk.Window;
@@ -38,7 +33,7 @@ export interface HostWindowParts {
   /** Takes every key that the page has left over; true when it was used. */
   handleKey(event: Gdk.Event): boolean;
   choose: ChooseItem;
-  emit<K extends keyof HostWindowEvents>(event: K, ...args: Parameters<HostWindowEvents[K]>): void;
+  emit: EmitWindowEvent;
 }
 
 export function createHostWindow(parts: HostWindowParts): HostWindow {
@@ -98,10 +93,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   /** The page has been asked already, or must not be. */
   let reloading = false;
   let spellCheck = options.spellCheck ?? false;
-  let state: WindowState = NEW_WINDOW;
-  let bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+  const mirror = followWindowState(window, view, emit);
 
-  followState();
+  followSignals();
   page.load();
 
   function setSize(): void {
@@ -114,16 +108,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
   }
 
-  function followState(): void {
-    window.connect("window-state-event", () => reportState());
+  function followSignals(): void {
     window.connect("notify::is-active", () => {
       // The engine has one spell checker for all windows; it serves the one in use.
       if (window.is_active) context.set_spell_checking_enabled(spellCheck);
-      reportState();
     });
-    window.connect("show", reportState);
-    window.connect("hide", reportState);
-    window.connect("configure-event", () => reportBounds());
     window.connect("delete-event", () => {
       emit("close-asked");
       return true;
@@ -141,52 +130,6 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     view.connect("notify::is-web-process-responsive", () => {
       if (!view.is_web_process_responsive) emit("unresponsive");
     });
-    const inspector = view.get_inspector();
-    const setDeveloperTools = (developerTools: boolean) => {
-      if (state.developerTools === developerTools) return false;
-      state = { ...state, developerTools };
-      emit("state", state);
-      if (developerTools) emit("developer-tools-opened");
-      return false;
-    };
-    inspector.connect("open-window", () => setDeveloperTools(true));
-    inspector.connect("attach", () => {
-      // They would cover half of the page; their own window is what is wanted.
-      setTimeout(() => inspector.detach());
-      return setDeveloperTools(true);
-    });
-    inspector.connect("closed", () => setDeveloperTools(false));
-  }
-
-  function reportState(): boolean {
-    const visible = window.get_visible();
-    const flags = window.get_window()?.get_state() ?? 0;
-    const has = (flag: number) => (flags & flag) !== 0;
-    // A hidden window loses these, and gets them back when it is shown.
-    const shape = visible
-      ? {
-          minimized: has(Gdk.WindowState.ICONIFIED),
-          maximized: has(Gdk.WindowState.MAXIMIZED),
-          fullScreen: has(Gdk.WindowState.FULLSCREEN),
-        }
-      : {};
-    const next = { ...state, ...shape, visible, focused: visible && window.is_active };
-    if (JSON.stringify(next) !== JSON.stringify(state)) {
-      state = next;
-      emit("state", state);
-    }
-    return false;
-  }
-
-  function reportBounds(): boolean {
-    if (!window.get_visible()) return false;
-    const [x, y] = window.get_position();
-    const [width, height] = window.get_size();
-    if (JSON.stringify([x, y, width, height]) !== JSON.stringify(Object.values(bounds))) {
-      bounds = { x, y, width, height };
-      emit("bounds", bounds);
-    }
-    return false;
   }
 
   function becomeReady(): void {
@@ -200,7 +143,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if (request.kind === "ready") becomeReady();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
-      if (state.maximized) window.unmaximize();
+      if (mirror.state.maximized) window.unmaximize();
       else window.maximize();
     }
     return null;
@@ -216,11 +159,12 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     window,
     page,
     get state() {
-      return state;
+      return mirror.state;
     },
     functions: {
       show() {
         // Window managers place a window anew when it comes back.
+        const { bounds, state } = mirror;
         if (wasShown && !state.visible && !state.maximized) window.move(bounds.x, bounds.y);
         wasShown = true;
         window.show();
