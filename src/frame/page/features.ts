@@ -2,7 +2,7 @@
 // connects the real functions once; a member that nobody connected does nothing, so that the frame
 // runs without the feature.
 
-import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
+import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import type { UiDesign } from "./ui-design";
 
 /** Draws a route into the content area and completes when it is drawn or was overtaken. */
@@ -133,6 +133,10 @@ export interface OverviewFeatures {
   lastEditedNote(): NoteNode | null;
   /** The notes behind the quick-access keys, at most four. */
   quickAccessNotes(): NoteNode[];
+  /** Broken wiki links, notes without tags and empty notes; in a large wiki over several frames. */
+  countKnowledgeCareIssues(notes: NoteNode[], documents: SearchDocument[]): Promise<number>;
+  /** Every change of many notes makes a backup first, and goes no further without one. */
+  runBackupBeforeTagBatch(): Promise<{ ok: true } | { ok: false; message: string }>;
 }
 
 export interface InboxFeatures {
@@ -339,6 +343,8 @@ const connected: Features = {
     renderStatsPageDesign2: nothingLater,
     lastEditedNote: () => null,
     quickAccessNotes: () => [],
+    countKnowledgeCareIssues: async () => 0,
+    runBackupBeforeTagBatch: async () => ({ ok: false, message: "" }),
   },
   inbox: {
     renderIncoming: nothingLater,
