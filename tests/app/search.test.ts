@@ -1,0 +1,49 @@
+// Searching from the title bar in the running application.
+import { Key } from "selenium-webdriver";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, readNoteFile, startApplication } from "./application";
+
+let app: Application;
+
+beforeAll(async () => {
+  app = await startApplication({
+    notes: {
+      "Reise/Hotels/Wien.md": "---\ntitle: Wien\n---\nEin Hotelzimmer mit Blick.\n",
+      "Reise/Hotels/Graz.md": "---\ntitle: Graz\n---\n- [ ] Zug buchen\n",
+    },
+  });
+});
+afterAll(() => app.stop());
+
+async function searchFor(text: string): Promise<void> {
+  const field = await app.find("#navSearch");
+  await field.clear();
+  await field.sendKeys(text);
+}
+
+async function resultTitles(): Promise<string> {
+  const titles = await app.driver.executeScript(
+    "return [...document.querySelectorAll('.search-result-title > :last-child')].map((e) => e.textContent).join()",
+  );
+  return String(titles);
+}
+
+test("finds a word within another and opens the note at it", async () => {
+  await searchFor("zimmer");
+  await app.wait(async () => (await resultTitles()) === "Wien", "the note with the word");
+  await (await app.find("#navSearch")).sendKeys(Key.ARROW_DOWN, Key.ENTER);
+  const match = await app.find("#previewContainer .preview-search-match");
+  expect(await match.getText()).toBe("zimmer");
+});
+
+test("finds a word that was just written and saved", async () => {
+  await app.click("#editorContainer .cm-content");
+  await app.driver.actions().sendKeys(Key.END, " Neuwort ").perform();
+  await app.driver.actions().keyDown(Key.CONTROL).sendKeys("s").keyUp(Key.CONTROL).perform();
+  await app.wait(
+    () => readNoteFile(app, "Reise/Hotels/Wien.md").includes("Neuwort"),
+    "the note is saved",
+  );
+  await searchFor("neuw");
+  await app.wait(async () => (await resultTitles()) === "Wien", "the new word is found");
+});
