@@ -10,24 +10,25 @@ beforeAll(async () => {
 afterAll(() => application.stop());
 
 test("the menu cuts and pastes in the field that had the focus", async () => {
-  const { driver, find } = application;
-  const field = await find("#navSearch");
-  const text = () => field.getAttribute("value");
+  const { driver, find, wait } = application;
+  const field = await find("#appTitlebar #navSearch");
+  const text = () => field.getProperty("value");
+  const press = async (selector: string) => {
+    const origin = await find(selector);
+    await driver.actions().move({ origin }).click().perform();
+  };
   const choose = async (entry: string) => {
-    await application.click("#titlebarBurgerBtn");
-    await driver
-      .actions()
-      .move({ origin: await find('[data-menu="menu.edit"]') })
-      .perform();
-    await application.click(`[data-item-id="${entry}"]`);
+    await press("#titlebarBurgerBtn");
+    await press('[data-menu="menu.edit"]');
+    await press(`[data-item-id="${entry}"]`);
   };
 
   await field.sendKeys("Rosen schneiden", Key.chord(Key.SHIFT, Key.HOME));
   await choose("edit.cut");
-  await application.wait(async () => (await text()) === "", "the text is gone");
+  await wait(async () => (await text()) === "", "the text is gone");
   // Right after it has closed, a click on its button doesn't open the menu again.
   await driver.sleep(300);
   await choose("edit.paste");
-  await application.wait(async () => (await text()) === "Rosen schneiden", "the text is back");
+  await wait(async () => (await text()) === "Rosen schneiden", "the text is back");
   expect(await driver.executeScript("return document.activeElement.id")).toBe("navSearch");
 });

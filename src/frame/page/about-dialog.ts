@@ -1,7 +1,7 @@
 // Shows what the application is and which version runs.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { t } from "../../i18n/page/i18n";
-import { closeManagedDialogs, dialogButton, openSmallDialog } from "./dialog";
+import { closeManagedDialogs, dialogButton, dialogCloseX, openSmallDialog } from "./dialog";
 import { element } from "./element";
 
 /** The home page that package.json names, else an empty text. Set by the build. */
@@ -15,18 +15,7 @@ export async function showAboutDialog(): Promise<void> {
   // A second request may have been quicker.
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
 
-  const closeLabel = t("app.backupError.closeX");
-  const closeX = element(
-    "button",
-    {
-      type: "button",
-      class: "modal-close-x",
-      "data-action": "close-x",
-      title: closeLabel,
-      "aria-label": closeLabel,
-    },
-    "✕",
-  );
+  const closeX = dialogCloseX();
   const close = dialogButton("close", t("app.about.close"), "primary");
   const { answer } = openSmallDialog({
     content: [

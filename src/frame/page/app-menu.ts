@@ -70,7 +70,6 @@ async function toggleTitlebarBurgerMenu(): Promise<void> {
 function openMenu(structure: AppMenuGroup[]): void {
   const button = els.titlebarBurgerBtn;
   const menu = createHtmlContextMenu({
-    className: "context-menu titlebar-menu",
     html: renderSimpleContextMenuItems(
       GROUPS.map(([id, label]) => ({ label: escapeHtml(t(label)), data: { menu: id } })),
     ),

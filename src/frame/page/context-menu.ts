@@ -71,6 +71,8 @@ export function manageHtmlContextMenu(
   document.addEventListener("pointerdown", closeOnPressOutside, { capture: true, signal });
   menu.addEventListener("keydown", (event) => handleKey(menu, event), { signal });
   requestAnimationFrame(() => {
+    // The pointer may have been quicker.
+    if (menu.contains(document.activeElement)) return;
     const first = menu.isConnected && usableItems(menu)[0];
     if (first) focusContextMenuItem(first, { byKey: false });
   });

@@ -138,6 +138,13 @@ export function dialogButton(
   );
 }
 
+/** The cross in the upper corner. */
+export function dialogCloseX(): HTMLButtonElement {
+  const label = t("dialog.close");
+  const attributes = { type: "button", class: "modal-close-x", "data-action": "close-x" };
+  return element("button", { ...attributes, title: label, "aria-label": label }, "✕");
+}
+
 function texts(title: string, message: string): Node[] {
   return [
     element("div", { class: "prompt-title" }, title),

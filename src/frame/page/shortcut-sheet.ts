@@ -1,6 +1,6 @@
 // The searchable sheet of all shortcuts.
 import { type MessageKey, t } from "../../i18n/page/i18n";
-import { closeManagedDialogs, openSmallDialog, type SmallDialog } from "./dialog";
+import { closeManagedDialogs, dialogCloseX, openSmallDialog, type SmallDialog } from "./dialog";
 import { focusElement } from "./dialog-focus";
 import { element } from "./element";
 import { localizeKeyCombo } from "./key-names";
@@ -78,17 +78,7 @@ export function showShortcutsCheatsheet(): void {
   }
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
 
-  const closeX = element(
-    "button",
-    {
-      type: "button",
-      class: "modal-close-x",
-      "data-action": "close-x",
-      title: t("dialog.close"),
-      "aria-label": t("dialog.close"),
-    },
-    "✕",
-  );
+  const closeX = dialogCloseX();
   const search = element("input", {
     type: "text",
     class: "shortcuts-search-input",
