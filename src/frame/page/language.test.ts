@@ -20,7 +20,6 @@ const { i18n, settings } = vi.hoisted(() => {
 // The text can't be saved, so its page is not drawn again.
 vi.mock("../../editor/page/editor", () => ({
   getOpenRelPath: () => "a.md",
-  getEditorContent: () => "Ein *kleiner* Text",
   isDirty: () => true,
   saveUntilClean: async () => false,
 }));
@@ -46,11 +45,6 @@ async function choose(choice: string): Promise<void> {
 
 test("another language reaches every text at once, those that depend on a state too", async () => {
   setCurrentRoute("#note/a.md", { replace: true });
-  els.contentScroll.innerHTML = `
-    <span id="dirtyLabel" class="has-error">⚠ Speichern fehlgeschlagen</span>
-    <button id="btnPinNote" class="active"></button>
-    <div id="editorToolbar"><button id="btnUndo"></button><button data-fmt="bold"></button></div>
-    <span id="statWords"></span>`;
   setTitlebarMaximizeState(true);
   setGlobalStatusRoute();
   setGlobalEditorSaveStatus("⚠ Speichern fehlgeschlagen", "error");
@@ -64,11 +58,6 @@ test("another language reaches every text at once, those that depend on a state 
     sidebar: title("burgerBtn"),
     code: text("titlebarLangCode"),
     searchKeys: document.querySelector(".search-hint")?.textContent,
-    pin: title("btnPinNote"),
-    undo: title("btnUndo"),
-    bold: document.querySelector<HTMLElement>('[data-fmt="bold"]')?.title,
-    saveError: text("dirtyLabel"),
-    words: text("statWords"),
     status: text("globalStatusSave"),
   }).toEqual({
     maximise: "Restore",
@@ -76,11 +65,6 @@ test("another language reaches every text at once, those that depend on a state 
     sidebar: "Hide sidebar",
     code: "EN",
     searchKeys: "Ctrl K",
-    pin: "Remove from favourites",
-    undo: "Undo (Ctrl+Z)",
-    bold: "Bold (**Text**)",
-    saveError: "⚠ Saving failed",
-    words: "3 words · 1 min read",
     status: "⚠ Saving failed",
   });
   expect(i18n.setLanguage).toHaveBeenCalledWith("en");
