@@ -73,6 +73,7 @@ export async function build() {
         relay: "src/desktop/host/relay.ts",
         "main-window-bridge": "src/bridge/page/main-window-bridge.ts",
         "wizard-bridge": "src/bridge/page/wizard-bridge.ts",
+        dialog: "src/pages/dialog.ts",
       },
       outdir: "dist",
       format: "iife",
@@ -96,7 +97,8 @@ export async function build() {
 
 async function pageEntries() {
   const files = await readdir(join(root, "src/pages"));
-  return files.filter((file) => file.endsWith(".ts")).map((file) => `src/pages/${file}`);
+  const isEntry = (file) => file.endsWith(".ts") && file !== "dialog.ts";
+  return files.filter(isEntry).map((file) => `src/pages/${file}`);
 }
 
 async function copyPages() {

@@ -10,18 +10,31 @@ import type { DesktopOptions } from "./desktop/desktop";
 import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
-import { isAuthorizedDialogPath } from "./shell/main/authorized-folders";
+import { registerSettingsIpc } from "./settings/main/settings-ipc";
+import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
+import { startBackgroundTimers } from "./shell/main/background-timers";
 import { registerCoreIpc } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { handleProjectReady } from "./shell/main/project";
-import { ABSENT_SERVICES, messageOf, revealExistingWindow, type Shell } from "./shell/main/shell";
+import {
+  ABSENT_SERVICES,
+  messageOf,
+  NEW_SHELL,
+  revealApplication,
+  type Shell,
+} from "./shell/main/shell";
 import { applySpellCheck } from "./shell/main/spell-check";
+import {
+  endWithoutDesktop,
+  reportInstallation,
+  reportStartFailure,
+} from "./shell/main/start-report";
 import { openStartupProject } from "./shell/main/startup-project";
 import { installStdioGuard } from "./shell/main/stdio-guard";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
 import { openWizardForNewWiki } from "./shell/main/wizard-window";
-import { runExclusiveSyncMutation } from "./sync/main/sync-lock";
+import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
@@ -41,48 +54,45 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   const userData = userDataFolder(dev);
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   setUserDataFolder(userData);
+  reportInstallation(APPLICATION, join(SCRIPTS, "pages"));
 
-  let shell: Shell | undefined;
-  const lock = await acquireSingleInstance(userData, () => {
-    if (!shell || revealExistingWindow(shell.mainWindow)) return;
-    revealExistingWindow(shell.desktop.windows()[0]);
+  let running: Shell | undefined;
+  const instanceLock = await acquireSingleInstance(userData, () => {
+    if (running) revealApplication(running);
   });
-  if (!lock) return;
+  if (!instanceLock) return;
 
   const desktop = await startDesktop({
     hostScript: join(SCRIPTS, "host.js"),
     pagesFolder: join(SCRIPTS, "pages"),
     dataFolder: join(userData, "pages"),
     automation: commandLine.includes("--automation"),
-    addresses: addresses(() => shell),
-  });
+    addresses: addresses(() => running),
+  }).catch(reportStartFailure);
+  if (!desktop) return;
+  desktop.onLost(endWithoutDesktop);
+
   const registry = createRequestRegistry();
-  shell = {
+  const shell: Shell = {
+    ...NEW_SHELL,
     desktop,
     registry,
-    services: ABSENT_SERVICES,
+    instanceLock,
+    services: { ...ABSENT_SERVICES, isSyncInProgress, runExclusiveSyncMutation },
     paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
     version: APPLICATION_VERSION,
     packaged,
     dev,
     commandLine,
-    mainWindow: undefined,
-    wizardWindow: undefined,
-    tray: undefined,
-    menu: [],
-    appLocked: false,
-    isQuitting: false,
-    quitInProgress: false,
-    currentProject: { path: null, config: null },
-    pendingWizardInitialFolder: null,
   };
-  desktop.onLost(() => process.exit(1));
-  installIpcSenderGuard(registry, () => [shell?.mainWindow, shell?.wizardWindow]);
+  running = shell;
+  installIpcSenderGuard(registry, () => [shell.mainWindow, shell.wizardWindow]);
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
   registerRequests(shell);
-  await openStartupProject(shell, () => void chooseFirstFolder(shell as Shell));
+  startBackgroundTimers(shell);
+  await openStartupProject(shell, () => void chooseFirstFolder(shell));
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */
@@ -104,6 +114,16 @@ function registerRequests(shell: Shell): void {
         getMainWindow,
         onProjectConfigLoaded,
         runExclusiveSyncMutation,
+      }),
+    registerSettingsIpc: () =>
+      registerSettingsIpc({
+        registry,
+        desktop: shell.desktop,
+        getCurrentProject,
+        getMainWindow,
+        onProjectConfigLoaded,
+        authorizeDialogPath,
+        isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
       }),
     registerKnownProjectsIpc: () =>
       registerKnownProjectsIpc({

@@ -2,9 +2,6 @@ export interface BackupRequests {
   "app:getBackupStatus": () => unknown;
   "app:runBackupNow": () => unknown;
   "app:openBackupFolder": () => unknown;
-  "settings:chooseBackupFolder": () => unknown;
-  "settings:validateBackupFolder": (backupPath: string) => unknown;
-  "settings:restoreBackup": () => unknown;
   "export:saveHtml": (html: string, suggestedName: string) => unknown;
   "export:saveMarkdown": (markdown: string, suggestedName: string) => unknown;
   "export:notePdf": (suggestedName: string) => unknown;

@@ -42,15 +42,18 @@ export interface AppLockVerifyResult {
   rateLimited?: true;
 }
 
+/** Without a new path and an error the user has cancelled. */
+export interface ProjectMoveResult {
+  moved: boolean;
+  newPath?: string;
+  oldPath?: string;
+  error?: string;
+}
+
 export interface ShellRequests {
   "app:getVersion": () => string;
   "app:getPlatformInfo": () => PlatformInfo;
-  "app:moveProjectFolder": () => {
-    moved: boolean;
-    path?: string;
-    oldPath?: string;
-    error?: string;
-  };
+  "app:moveProjectFolder": () => ProjectMoveResult;
   "app:verifyAppLock": (password: string) => AppLockVerifyResult;
   "app:lockNow": () => { locked: true };
   "dialog:selectDirectory": () => string | null;

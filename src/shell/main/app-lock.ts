@@ -1,6 +1,7 @@
 // The authoritative lock. Pages can only lock; nothing but a correct password unlocks.
 import { scryptSync, timingSafeEqual } from "node:crypto";
 import type { MenuItem } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { AppLockVerifyResult } from "../common/channels";
 import { adoptCurrentProjectConfig } from "./open-project";
@@ -65,7 +66,8 @@ export function verifyAppLock(
   counter: FailureCounter,
   password: unknown,
 ): AppLockVerifyResult {
-  const path = shell.currentProject.path ?? "";
+  const { path } = shell.currentProject;
+  if (!path) throw new Error(tMain("err.noProject"));
   const config = requireProjectConfig(path);
   adoptCurrentProjectConfig(shell, path, config);
   if (!isAppLockEnabled(config.appLock)) {

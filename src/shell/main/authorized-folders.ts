@@ -1,6 +1,6 @@
 // Folder paths that a page may name: those the user chose in a native dialog in this run, the open
 // wiki and its backup folder.
-import { isAbsolute, resolve } from "node:path";
+import { isAbsolute, relative, resolve, sep } from "node:path";
 import type { Shell } from "./shell";
 
 const authorizedDialogPaths = new Set<string>();
@@ -19,6 +19,12 @@ export function isAuthorizedDialogPath(shell: Shell, folderPath: unknown): boole
     path === normalizedFolder(open) ||
     path === normalizedFolder(config?.backupPath)
   );
+}
+
+/** Whether a path is the folder itself or lies somewhere below it. */
+export function isWithinFolder(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
 function normalizedFolder(folderPath: unknown): string | undefined {

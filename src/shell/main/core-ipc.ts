@@ -1,5 +1,4 @@
 // The core requests: facts about the application, its windows, the clipboard, the lock and the open wiki.
-
 import { tMain } from "../../i18n/main/i18n-main";
 import { registerLanguageRequests } from "../../i18n/main/language-requests";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
@@ -7,6 +6,7 @@ import { cloneProjectConfigForRenderer } from "../../wiki/main/project";
 import { createFailureCounter, setMainProcessLockState, verifyAppLock } from "./app-lock";
 import { authorizeDialogPath } from "./authorized-folders";
 import { getCloseBehavior, resolveCloseDialog, setCloseBehavior } from "./close-request";
+import { moveProjectFolder } from "./move-project";
 import { resetQuitState } from "./quit";
 import { liveWindow, type Shell } from "./shell";
 import {
@@ -14,7 +14,7 @@ import {
   rememberMainWindowState,
   WINDOW_START_BEHAVIORS,
 } from "./window-bounds";
-import { registerWindowIpc } from "./window-ipc";
+import { registerWindowIpc, requireMainWindow } from "./window-ipc";
 
 /** In UTF-16 code units. */
 const CLIPBOARD_LIMIT = 10 * 1024 * 1024;
@@ -88,6 +88,9 @@ export function registerCoreIpc(shell: Shell): void {
     authorizeDialogPath(folder);
     return folder;
   });
+  registry.handle("app:moveProjectFolder", (event) =>
+    moveProjectFolder(shell, requireMainWindow(event, shell.mainWindow)),
+  );
   registry.handle("project:getCurrent", () => {
     const { path, config } = shell.currentProject;
     return { path, config: config && cloneProjectConfigForRenderer(config) };

@@ -8,7 +8,8 @@ import { readAppState } from "../../wiki/main/app-state";
 import { syncLockStateFromProjectConfig } from "./app-lock";
 import { handleCloseRequest } from "./close-request";
 import { secureWindowNavigation } from "./navigation-security";
-import { liveWindow, revealExistingWindow, type Shell } from "./shell";
+import { quitAfterLastWindow } from "./quit";
+import { revealExistingWindow, type Shell } from "./shell";
 import { applySpellCheck } from "./spell-check";
 import {
   DEFAULT_SIZE,
@@ -131,6 +132,7 @@ function followState(shell: Shell, window: DesktopWindow): void {
   });
   window.on("closed", () => {
     clearTimeout(pendingSave);
-    if (liveWindow(shell.mainWindow) === undefined) shell.mainWindow = undefined;
+    shell.mainWindow = undefined;
+    quitAfterLastWindow(shell);
   });
 }

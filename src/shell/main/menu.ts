@@ -5,9 +5,9 @@ import { sendEvent } from "../../bridge/main/window-bridge";
 import type { MenuItem } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { applyMenuLockState } from "./app-lock";
+import { messageBoxThemed } from "./consent-window";
 import { quitCleanly } from "./quit";
 import { liveWindow, messageOf, revealExistingWindow, type Shell } from "./shell";
-import { messageBoxThemed } from "./themed-message";
 
 const SEPARATOR: MenuItem = { type: "separator" };
 
@@ -82,24 +82,26 @@ function group(id: string, submenu: MenuItem[]): MenuItem {
 }
 
 async function exportWikiAsZip(shell: Shell): Promise<void> {
+  const { mainWindow, desktop } = shell;
   try {
     const { saved, filePath = "" } = await shell.services.exportProjectZip();
     if (!saved) return;
-    await messageBoxThemed(shell, {
-      parent: shell.mainWindow,
+    await messageBoxThemed(shell, mainWindow, {
       kind: "info",
       title: tMain("dialog.exportDoneTitle"),
       message: tMain("dialog.exportDone", { path: filePath }),
-      buttons: ["OK"],
     });
   } catch (error) {
-    await messageBoxThemed(shell, {
-      parent: shell.mainWindow,
-      kind: "error",
-      title: tMain("dialog.exportFailedTitle"),
-      message: tMain("dialog.exportFailedTitle"),
-      detail: messageOf(error),
-      buttons: ["OK"],
-    });
+    const title = tMain("dialog.exportFailedTitle");
+    const detail = messageOf(error);
+    const options = { kind: "error", title, message: title, detail } as const;
+    await messageBoxThemed(shell, mainWindow, options, async () => ({
+      response: await desktop.showMessage({
+        kind: "error",
+        title,
+        message: detail,
+        buttons: ["OK"],
+      }),
+    }));
   }
 }

@@ -1,6 +1,8 @@
 // Opens a wiki, at start or in place of the one that is open.
 import { resolve } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { writeAppState } from "../../wiki/main/app-state";
 import { cloneProjectConfig } from "../../wiki/main/project";
 import { syncLockStateFromProjectConfig } from "./app-lock";
 import { createMainWindow } from "./main-window";
@@ -10,6 +12,10 @@ import { applySpellCheck } from "./spell-check";
 
 /** Callers have written `lastProjectPath` before; unsaved text of the old wiki is secured by its page. */
 export function handleProjectReady(shell: Shell, projectPath: string, config: ProjectConfig): void {
+  if (shell.isMovingWiki) {
+    writeAppState({ lastProjectPath: shell.currentProject.path });
+    throw new Error(tMain("err.move.running"));
+  }
   console.log(`[Vrelka Wiki] Projekt bereit: ${projectPath}`);
   const previous = shell.currentProject.path;
   if (previous && resolve(previous) !== resolve(projectPath)) leaveOldWiki(shell);

@@ -1,8 +1,7 @@
 // Ends the application without losing a word: running work gets its time, and a page with unsaved
 // text can stop the quit.
 import { setTimeout as delay } from "node:timers/promises";
-import type { DesktopWindow } from "../../desktop/desktop";
-import type { Shell } from "./shell";
+import { messageOf, type Shell } from "./shell";
 
 const SYNC_WAIT = 5000;
 const SYNC_POLL = 100;
@@ -12,12 +11,12 @@ export async function quitCleanly(shell: Shell): Promise<void> {
   if (shell.quitInProgress) return;
   shell.quitInProgress = true;
   try {
-    await shell.services.finishBackupBeforeQuit();
-    await waitForSync(shell);
-  } finally {
-    shell.isQuitting = true;
-    requestQuit(shell);
+    await finishRunningWork(shell);
+  } catch (error) {
+    console.error("[Vrelka Wiki] Vor dem Beenden ging etwas schief:", messageOf(error));
   }
+  shell.isQuitting = true;
+  requestQuit(shell);
 }
 
 /** Every road to the end of the process passes here before a window closes. */
@@ -30,25 +29,36 @@ export function requestQuit(shell: Shell): void {
   shell.isQuitting = true;
   const windows = shell.desktop.windows();
   if (windows.length === 0) void endProcess(shell);
-  // Windows that a page keeps open stop the quit; the flags stay until that page decides.
+  // A window that its page keeps open stops the quit; both flags stay until that page decides.
   else for (const window of windows) window.close();
 }
 
+/** Call when a window has closed: without any the application ends. */
+export function quitAfterLastWindow(shell: Shell): void {
+  if (shell.desktop.windows().length === 0) requestQuit(shell);
+}
+
+/** The user stays although a quit was under way. */
 export function resetQuitState(shell: Shell): void {
   shell.isQuitting = false;
   shell.quitInProgress = false;
+  void retakeInstanceLock(shell);
+  shell.services.quitCanceled();
 }
 
-/** Quits when the last window has closed. */
-export function followLastWindow(shell: Shell, window: DesktopWindow): void {
-  window.on("closed", () => {
-    if (shell.desktop.windows().length === 0) requestQuit(shell);
-  });
+/** An update gives the lock up for the application that it starts. */
+export async function retakeInstanceLock(shell: Shell): Promise<void> {
+  if (await shell.instanceLock.reacquire().catch(() => false)) return;
+  console.error(
+    "[Vrelka Wiki] Single-Instance-Lock konnte nach fehlgeschlagener Update-Installation nicht wiederhergestellt werden.",
+  );
 }
 
-export async function waitForSync(shell: Shell): Promise<void> {
+/** A running backup ends or gives up its unfinished archive; a sync is waited for only so long. */
+export async function finishRunningWork({ services }: Shell): Promise<void> {
+  await services.finishBackupBeforeQuit();
   const end = Date.now() + SYNC_WAIT;
-  while (shell.services.isSyncInProgress() && Date.now() < end) await delay(SYNC_POLL);
+  while (services.isSyncInProgress() && Date.now() < end) await delay(SYNC_POLL);
 }
 
 let ending = false;
@@ -60,6 +70,6 @@ async function endProcess(shell: Shell): Promise<void> {
     shell.services.closeClipReceiver();
     await shell.desktop.shutDown();
   } finally {
-    process.exit(process.exitCode ?? 0);
+    process.exit();
   }
 }

@@ -1,11 +1,13 @@
 // What the shell's modules share for the life of the process, and what they call in the features.
 import type { RequestRegistry } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow, MenuItem, Tray } from "../../desktop/desktop";
+import type { InstanceLock } from "../../desktop/single-instance";
 import type { OpenProject } from "../../wiki/common/records";
 
 export interface Shell {
   readonly desktop: Desktop;
   readonly registry: RequestRegistry;
+  readonly instanceLock: InstanceLock;
   readonly services: ShellServices;
   readonly paths: ShellPaths;
   readonly version: string;
@@ -24,8 +26,24 @@ export interface Shell {
   quitInProgress: boolean;
   /** Replaced as a whole on every change, so that path and configuration always match. */
   currentProject: Readonly<OpenProject>;
+  /** The open wiki is on its way to another folder; no other one may be opened meanwhile. */
+  isMovingWiki: boolean;
   pendingWizardInitialFolder: string | null;
 }
+
+/** What a start begins with. */
+export const NEW_SHELL = {
+  mainWindow: undefined,
+  wizardWindow: undefined,
+  tray: undefined,
+  menu: [],
+  appLocked: false,
+  isQuitting: false,
+  quitInProgress: false,
+  currentProject: { path: null, config: null },
+  isMovingWiki: false,
+  pendingWizardInitialFolder: null,
+} satisfies Partial<Shell>;
 
 export interface ShellPaths {
   userData: string;
@@ -50,11 +68,17 @@ export interface ShellServices {
   /** Sends the current update status to one window. */
   sendUpdateStatus(window: DesktopWindow): void;
   startMinimized(): boolean;
+  /** Looks for an update without telling of a failure; does nothing where there is no updater. */
+  checkForUpdateSilently(): Promise<unknown>;
+  /** The user stays: an installation that asked for the quit is off. */
+  quitCanceled(): void;
   runBackup(options: { force: boolean }): Promise<unknown>;
   isBackupInProgress(): boolean;
   finishBackupBeforeQuit(): Promise<unknown>;
   exportProjectZip(): Promise<{ saved: boolean; filePath?: string }>;
   isSyncInProgress(): boolean;
+  /** Raises the busy message while a sync or another such change runs. */
+  runExclusiveSyncMutation<T>(operation: () => T | Promise<T>): Promise<T>;
   resetSyncRuntimeStatus(): void;
   cancelPendingPluginWork(): void;
   closeClipReceiver(): void;
@@ -65,11 +89,14 @@ export const ABSENT_SERVICES: ShellServices = {
   attachWindowDiagnostics: () => {},
   sendUpdateStatus: () => {},
   startMinimized: () => false,
+  checkForUpdateSilently: async () => undefined,
+  quitCanceled: () => {},
   runBackup: async () => undefined,
   isBackupInProgress: () => false,
   finishBackupBeforeQuit: async () => undefined,
   exportProjectZip: async () => ({ saved: false }),
   isSyncInProgress: () => false,
+  runExclusiveSyncMutation: async (operation) => operation(),
   resetSyncRuntimeStatus: () => {},
   cancelPendingPluginWork: () => {},
   closeClipReceiver: () => {},
@@ -91,4 +118,9 @@ export function revealExistingWindow(window: DesktopWindow | undefined): boolean
   if (!existing.state.visible) existing.show();
   existing.focus();
   return true;
+}
+
+/** For a second start: the main window, or whichever window is open instead. */
+export function revealApplication({ mainWindow, desktop }: Shell): void {
+  if (!revealExistingWindow(mainWindow)) revealExistingWindow(desktop.windows()[0]);
 }

@@ -1,5 +1,4 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
-import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -7,10 +6,11 @@ import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import {
   inspectKnownProject,
   invalidProjectMessage,
+  isFolder,
   missingProjectMessage,
   normalizeKnownProjects,
 } from "../../wiki/main/known-projects";
-import { cloneProjectConfig, isValidProject, requireProjectConfig } from "../../wiki/main/project";
+import { cloneProjectConfig } from "../../wiki/main/project";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
 import { handleProjectReady } from "./project";
@@ -25,9 +25,9 @@ interface Fallback {
 export async function openStartupProject(shell: Shell, openWizard: () => void): Promise<void> {
   const stored = readAppState().lastProjectPath;
   const path = typeof stored === "string" ? stored : "";
-  if (isValidProject(path)) {
+  const { config } = path ? inspectKnownProject(path) : { config: null };
+  if (config) {
     console.log(`[Vrelka Wiki] Bekanntes Projekt gefunden: ${path}`);
-    const config = requireProjectConfig(path);
     shell.currentProject = { path, config: cloneProjectConfig(config) };
     rememberOpenedProject(path, config);
     createMainWindow(shell);
@@ -35,12 +35,21 @@ export async function openStartupProject(shell: Shell, openWizard: () => void): 
   }
   const fallback = await askForStartupFallbackProject(shell, path);
   if (fallback) {
-    writeAppState({ lastProjectPath: fallback.path });
+    noteLastProject(fallback.path);
     handleProjectReady(shell, fallback.path, fallback.config);
     return;
   }
   console.log("[Vrelka Wiki] Kein Projekt bekannt — starte Setup-Wizard.");
   openWizard();
+}
+
+/** A state that can't be written must not keep the chosen wiki closed. */
+function noteLastProject(path: string): void {
+  try {
+    writeAppState({ lastProjectPath: path });
+  } catch (error) {
+    console.error("[Vrelka Wiki] Letztes Wiki konnte nicht gemerkt werden:", messageOf(error));
+  }
 }
 
 /** Nothing is deleted or changed by asking: the missing wiki stays known. */
@@ -54,7 +63,7 @@ async function askForStartupFallbackProject(
   const buttons = fallback
     ? [tMain("dialog.openFallback", { name: fallback.name }), openWizard]
     : [openWizard];
-  const reason = existsSync(lastPath) ? invalidProjectMessage : missingProjectMessage;
+  const reason = isFolder(lastPath) ? invalidProjectMessage : missingProjectMessage;
   try {
     const answer = await shell.desktop.showMessage({
       kind: "warning",

@@ -193,6 +193,8 @@ export default {
       "Der gewählte Ordner ist nicht leer. Bitte einen leeren Ordner wählen, damit nichts überschrieben wird.",
     sameLocation: "Das ist bereits der aktuelle Speicherort.",
     readFailed: "Ordner konnte nicht gelesen werden: {error}",
+    running:
+      "Der Speicherort des Wikis wird gerade geändert. Bitte warte, bis das abgeschlossen ist.",
   },
   window: {
     invalidStart: "Ungültiges Fenster-Startverhalten.",

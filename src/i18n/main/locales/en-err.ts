@@ -178,6 +178,7 @@ export default {
       "The selected folder is not empty. Please choose an empty folder so nothing is overwritten.",
     sameLocation: "That is already the current location.",
     readFailed: "The folder could not be read: {error}",
+    running: "The wiki is being moved to another folder. Please wait until that has finished.",
   },
   window: {
     invalidStart: "Invalid window start behaviour.",

@@ -1,0 +1,39 @@
+// What the page of a themed dialog window and the back end tell each other.
+
+/** Colours are "#rrggbb", radii lengths in px. */
+export interface DialogPalette {
+  surface: string;
+  text: string;
+  muted: string;
+  accent: string;
+  onAccent: string;
+  border: string;
+  /** The window around the box. */
+  page: string;
+  secondaryBg: string;
+  secondaryText: string;
+  secondaryBorder: string;
+  radius: string;
+  buttonRadius: string;
+  font: string;
+}
+
+export interface ConsentDialogData {
+  palette: DialogPalette;
+  texts: { title: string; message: string; detail: string };
+  buttons: string[];
+  /** Has the focus when the box opens. */
+  defaultId: number;
+  /** Stands for Escape, closing the window and every failure. */
+  cancelId: number;
+  /** Is drawn in the accent colours. */
+  primaryId: number;
+  language: string;
+}
+
+export type DialogMessage =
+  | { channel: "consent:init" }
+  /** The natural height of the box. */
+  | { channel: "consent:size"; value: unknown }
+  /** The index of the chosen button; anything else cancels. */
+  | { channel: "consent:answer"; value: unknown };

@@ -1,0 +1,87 @@
+// Copies a folder that stays in use, and brings the copy up to date in the end.
+import { type BigIntStats, cpSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { cp, lstat, mkdir, readdir } from "node:fs/promises";
+import { join } from "node:path";
+
+export interface FolderCopy {
+  /** Carries over what changed since the copying began, in one step: later changes are missing. */
+  catchUp(): void;
+}
+
+const OPTIONS = { preserveTimestamps: true, verbatimSymlinks: true };
+const FOLDER = "folder";
+
+/** `target` must be an empty folder outside `source`. */
+export async function copyFolder(source: string, target: string): Promise<FolderCopy> {
+  /** By path, what tells an entry from its later states. It is taken before the entry is copied. */
+  const copied = new Map<string, string>();
+
+  async function copyContent(folder: string): Promise<void> {
+    for (const name of await readdir(join(source, folder))) {
+      const path = join(folder, name);
+      try {
+        await copyEntry(path);
+      } catch (error) {
+        // What was deleted in the meantime is no loss; in the end both folders are compared.
+        if (entryState(join(source, path)) !== undefined) throw error;
+      }
+    }
+  }
+
+  async function copyEntry(path: string): Promise<void> {
+    const status = await lstat(join(source, path), { bigint: true });
+    const state = stateOf(status);
+    if (state === undefined) return;
+    copied.set(path, state);
+    if (state === FOLDER) {
+      await mkdir(join(target, path), { mode: Number(status.mode) });
+      await copyContent(path);
+    } else {
+      await cp(join(source, path), join(target, path), OPTIONS);
+    }
+  }
+
+  await copyContent("");
+  return {
+    catchUp() {
+      const present = listStates(source);
+      // Deletions come first: some file systems take two spellings of a name for the same.
+      for (const [path, state] of copied) {
+        if (present.get(path) !== state)
+          rmSync(join(target, path), { recursive: true, force: true });
+      }
+      for (const [path, state] of present) {
+        if (copied.get(path) === state) continue;
+        if (state === FOLDER) mkdirSync(join(target, path), { recursive: true });
+        else cpSync(join(source, path), join(target, path), OPTIONS);
+      }
+    },
+  };
+}
+
+/** Parents come before what they hold. */
+function listStates(root: string): Map<string, string> {
+  const states = new Map<string, string>();
+  const folders = [""];
+  for (const folder of folders) {
+    for (const name of readdirSync(join(root, folder))) {
+      const path = join(folder, name);
+      const state = entryState(join(root, path));
+      if (state !== undefined) states.set(path, state);
+      if (state === FOLDER) folders.push(path);
+    }
+  }
+  return states;
+}
+
+function entryState(path: string): string | undefined {
+  const status = lstatSync(path, { bigint: true, throwIfNoEntry: false });
+  return status && stateOf(status);
+}
+
+/** Nothing for sockets and the like, which can't be copied. */
+function stateOf(status: BigIntStats): string | undefined {
+  if (status.isDirectory()) return FOLDER;
+  if (!status.isFile() && !status.isSymbolicLink()) return undefined;
+  return [status.ino, status.size, status.mtimeNs, status.ctimeNs].join(" ");
+}

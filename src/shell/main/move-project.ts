@@ -1,0 +1,101 @@
+// Moves the open wiki to another folder. The old folder stays as a complete copy.
+import { readdirSync, realpathSync } from "node:fs";
+import { resolve } from "node:path";
+import type { DesktopWindow } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
+import { forgetKnownProject } from "../../wiki/main/known-projects";
+import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
+import type { ProjectMoveResult } from "../common/channels";
+import { isWithinFolder } from "./authorized-folders";
+import { copyFolder } from "./copy-folder";
+import { rememberOpenedProject } from "./open-project";
+import { messageOf, type Shell } from "./shell";
+
+/** Without `error` the user has cancelled. */
+export async function moveProjectFolder(
+  shell: Shell,
+  window: DesktopWindow,
+): Promise<ProjectMoveResult> {
+  if (shell.appLocked) return refuse(tMain("err.noProject"));
+  const oldPath = shell.currentProject.path;
+  if (!oldPath) throw new Error(tMain("err.noProject"));
+  if (shell.isMovingWiki) return refuse(tMain("err.move.running"));
+  shell.isMovingWiki = true;
+  try {
+    const newPath = await shell.desktop.chooseFolder({
+      parent: window,
+      title: tMain("dialog.moveProjectTitle"),
+    });
+    if (!newPath) return { moved: false };
+    const refusal = findRefusal(shell, oldPath, newPath);
+    if (refusal) return refuse(refusal);
+    return await moveTo(shell, oldPath, newPath);
+  } finally {
+    shell.isMovingWiki = false;
+  }
+}
+
+function findRefusal({ services }: Shell, oldPath: string, newPath: string): string | undefined {
+  if (services.isSyncInProgress()) return tMain("err.sync.busy");
+  if (services.isBackupInProgress()) return tMain("tray.backupRunning");
+  if (isWithinFolder(resolve(newPath), resolve(oldPath))) return tMain("err.move.sameLocation");
+  try {
+    // A link can lead back into the wiki, which would then be copied into itself.
+    if (isWithinFolder(realpathSync(newPath), realpathSync(oldPath))) {
+      return tMain("err.move.sameLocation");
+    }
+    return readdirSync(newPath).length > 0 ? tMain("err.move.notEmpty") : undefined;
+  } catch (error) {
+    return tMain("err.move.readFailed", { error: messageOf(error) });
+  }
+}
+
+async function moveTo(shell: Shell, oldPath: string, newPath: string): Promise<ProjectMoveResult> {
+  try {
+    await shell.services.runExclusiveSyncMutation(async () => {
+      const copy = await copyFolder(oldPath, newPath);
+      // Nothing else runs from here to the switch, so no change can get lost between them.
+      copy.catchUp();
+      writeAppState(stateAfterMove(readAppState(), oldPath, newPath));
+      shell.currentProject = { ...shell.currentProject, path: newPath };
+    });
+  } catch (error) {
+    return refuse(tMain("err.fs.copyFailed", { message: messageOf(error) }));
+  }
+  forgetOldLocation(oldPath);
+  rememberOpenedProject(newPath, shell.currentProject.config ?? {});
+  console.log(`[Vrelka Wiki] Speicherort verschoben: ${oldPath} → ${newPath}`);
+  return { moved: true, newPath, oldPath };
+}
+
+/** What the state keeps for each wiki follows it; each record has its own form of the path as key. */
+export function stateAfterMove(state: AppState, oldPath: string, newPath: string): AppState {
+  return {
+    lastProjectPath: newPath,
+    ...rekeyed(state, "pluginAccess", oldPath, newPath),
+    ...rekeyed(state, "backupStatusByProject", resolve(oldPath), resolve(newPath)),
+  };
+}
+
+function rekeyed(state: AppState, name: string, oldKey: string, newKey: string): AppState {
+  const record = state[name];
+  const value = ownValue(record, oldKey);
+  if (!isRecord(record) || value === undefined) return {};
+  return { [name]: withOwnValue(withOwnValue(record, oldKey, undefined), newKey, value) };
+}
+
+function forgetOldLocation(oldPath: string): void {
+  try {
+    writeAppState({ knownProjects: forgetKnownProject(readAppState().knownProjects, oldPath) });
+  } catch (error) {
+    console.error(
+      "[Vrelka Wiki] Alter Speicherort konnte nicht aus der Wiki-Liste entfernt werden:",
+      messageOf(error),
+    );
+  }
+}
+
+function refuse(error: string): ProjectMoveResult {
+  return { moved: false, error };
+}
