@@ -7,7 +7,6 @@ import { repaintBackupStatus } from "./backup-status";
 import { features } from "./features";
 import { localizeKeyCombo } from "./key-names";
 import { updateAppBranding } from "./live-config";
-import { updateEditorToolbarI18n } from "./note-labels";
 import {
   refreshIncomingSidebarCount,
   renderCurrentRouteAfterDataChange,
@@ -31,7 +30,6 @@ export function updateDynamicI18nTexts(): void {
   features.navigation.updateSelectionUi();
   features.search.relabelSearch();
   if (state.tree.length > 0) features.navigation.renderNavTree();
-  updateEditorToolbarI18n();
 }
 
 /** Draws the statuses and the shown view again; text that can't be saved stays on its old view. */
