@@ -39,9 +39,12 @@ function readAnswers(file: string): (question: string) => unknown {
   let given = 0;
   return (question) => {
     const lines = readFileSync(file, "utf8").split("\n").filter(Boolean);
-    const line = lines[given++];
-    if (line !== undefined) return JSON.parse(line);
-    console.error(`No answer is left in ${file} for the dialog "${question}".`);
-    return null;
+    const line = lines[given];
+    if (line === undefined) {
+      console.error(`No answer is left in ${file} for the dialog "${question}".`);
+      return null;
+    }
+    given += 1;
+    return JSON.parse(line);
   };
 }

@@ -10,14 +10,20 @@ const TAG_SIZE = 16;
 
 export function createSecretStore(host: Pick<Host, "ask">): SecretStore {
   let known: Buffer | undefined;
+  let last: Promise<unknown> = Promise.resolve();
 
-  async function getKey(create: boolean): Promise<Buffer> {
-    if (known) return known;
-    const fresh = create ? randomBytes(KEY_SIZE).toString("base64") : null;
-    const key = await host.ask("secretKey", fresh);
-    if (!key) throw new Error("The keychain holds no key for this text.");
-    known ??= Buffer.from(key, "base64");
-    return known;
+  /** One after the other: two at once could each make a key, and one of them would be lost. */
+  function getKey(create: boolean): Promise<Buffer> {
+    const next = last.then(async () => {
+      if (known) return known;
+      const fresh = create ? randomBytes(KEY_SIZE).toString("base64") : null;
+      const key = await host.ask("secretKey", fresh);
+      if (!key) throw new Error("The keychain holds no key for this text.");
+      known = Buffer.from(key, "base64");
+      return known;
+    });
+    last = next.catch(() => {});
+    return next;
   }
 
   return {
