@@ -23,49 +23,23 @@ import { wireUpdateControls } from "../frame/page/update-toast";
 import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
 import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
-import { initAddNewMenu, wireCategoryButtons } from "../navigation/page/add-menu";
-import { showContextMenu } from "../navigation/page/entry-menu";
-import { moveNoteToOtherCategoryFlow } from "../navigation/page/move-entry";
-import { createMainCategoryFlow, createSubCategoryFlow } from "../navigation/page/new-category";
-import { handleMenuOpenProjectRequest } from "../navigation/page/open-wiki";
-import { confirmRenameDespiteLinks } from "../navigation/page/rename-entry";
-import { updateSelectionUi, wireSelectionCheckbox } from "../navigation/page/selection-checkbox";
-import {
-  buildSelectionCheckboxHtml,
-  isNoteSelected,
-  isSelectionMode,
-  syncSelectionCheckboxesFor,
-} from "../navigation/page/selection-state";
-import { performDelete } from "../navigation/page/trash-entry";
-import { renderNavTree } from "../navigation/page/tree";
-import { buildNoteRow } from "../navigation/page/tree-portions";
-import { wireWikiSwitcher } from "../navigation/page/wiki-switcher";
+import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
+import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
+import { lastEditedNote, quickAccessNotes } from "../overview/page/dashboard-data";
+import { renderHome } from "../overview/page/home";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
   looks: { ...theme, applyUiDesign },
   navigation: {
-    renderNavTree,
-    buildNoteRow,
-    buildSelectionCheckboxHtml,
-    isNoteSelected,
-    isSelectionMode,
-    syncSelectionCheckboxesFor,
-    updateSelectionUi,
-    wireSelectionCheckbox,
-    createMainCategoryFlow,
-    createSubCategoryFlow,
-    showContextMenu,
-    moveNoteToOtherCategoryFlow,
-    performDelete,
-    confirmRenameDespiteLinks,
-    handleMenuOpenProjectRequest,
+    ...sidebarFeatures,
+    ...entryFeatures,
   },
   note: {
     renderNote,
@@ -74,6 +48,14 @@ connectFeatures({
     restoreNoteFlow,
     createNoteInSubCategory,
     showTemplatePickerModal,
+  },
+  overview: {
+    renderHome,
+    // Until these designs have start pages of their own.
+    renderHomeDesign2: renderHome,
+    renderHomeDesign4: renderHome,
+    lastEditedNote,
+    quickAccessNotes,
   },
   search: searchFeatures,
 });
@@ -86,9 +68,8 @@ wireLanguageMenu();
 wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
-wireWikiSwitcher();
-initAddNewMenu();
-wireCategoryButtons();
+wireSidebarControls();
+wireEntryControls();
 wireNewNoteButtons();
 wireUpdateControls();
 wireShortcuts();

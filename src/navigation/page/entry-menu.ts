@@ -8,6 +8,7 @@ import { renderSimpleContextMenuItems, type SimpleMenuItem } from "../../frame/p
 import type { MenuPoint } from "../../frame/page/menu-position";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
+import { focusEntryRow, placesAround } from "./entry-focus";
 import { moveCategoryFlow, moveNoteToOtherCategoryFlow } from "./move-entry";
 import { renameEntryFlow } from "./rename-entry";
 import { findSiblingEntries, moveEntryByOffset } from "./sibling-order";
@@ -41,8 +42,13 @@ export function showContextMenu(
     const action = actions.find((candidate) => candidate.name === name);
     if (!action) return;
     closeHtmlContextMenu(menu, { reason: "action" });
-    void action.run();
+    void runAction(action, placesAround(relPath));
   });
+}
+
+async function runAction({ run }: EntryAction, places: string[]): Promise<void> {
+  await run();
+  focusEntryRow(...places);
 }
 
 function entryActions(relPath: string, anchorEl: HTMLElement, type: EntryType): EntryAction[] {

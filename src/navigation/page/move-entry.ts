@@ -1,18 +1,18 @@
 // Moves an entry of the wiki into another category, which the user picks.
-import { getAncestorPaths } from "../../frame/page/active-nav";
 import { collectAllCategories, collectMainCategories } from "../../frame/page/categories";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
-import { type EntryType, features } from "../../frame/page/features";
+import type { EntryType } from "../../frame/page/features";
 import { moveEntry } from "../../frame/page/filesystem";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { state } from "../../frame/page/state";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
+import { focusEntryRow } from "./entry-focus";
+import { parentOf } from "./entry-paths";
+import { showMoveUndoToast } from "./move-undo";
 
 /** The path of the wiki's top level, where a subcategory becomes a main category. */
 const TOP_LEVEL = "";
-
-const parentOf = (relPath: string): string => getAncestorPaths(relPath).at(-1) ?? TOP_LEVEL;
 
 export async function moveNoteToOtherCategoryFlow(relPath: string): Promise<void> {
   const categories = collectAllCategories(state.tree).filter(
@@ -49,5 +49,7 @@ async function move(relPath: string, target: string | null): Promise<void> {
     actionLabel: t("common.move"),
     mutate: () => moveEntry(relPath, target),
   });
-  if (moved) features.navigation.showMoveUndoToast(relPath, moved);
+  if (!moved) return;
+  showMoveUndoToast(relPath, moved);
+  focusEntryRow(moved.relPath);
 }

@@ -9,6 +9,7 @@ import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { refreshAll } from "../../frame/page/refresh";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import { nameOf } from "./entry-paths";
 
 export async function createMainCategoryFlow({
   description = t("app.newMain.description"),
@@ -42,10 +43,9 @@ export async function createSubCategoryFlow(
 ): Promise<void> {
   const parent = mainRelPath ?? (await chooseMainCategory());
   if (parent === null) return;
-  const main = parent.split("/").at(-1) ?? parent;
   const name = await showPromptModal({
     title: t("app.newSub.title"),
-    description: description ?? t("app.newSub.description", { main }),
+    description: description ?? t("app.newSub.description", { main: nameOf(parent) }),
     defaultValue,
     emptyHint: t("app.newSub.empty"),
   });

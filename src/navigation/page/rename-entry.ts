@@ -6,6 +6,8 @@ import type { EntryType } from "../../frame/page/features";
 import { getSearchDocuments, renameEntry } from "../../frame/page/filesystem";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { countLabel, t } from "../../i18n/page/i18n";
+import { focusEntryRow } from "./entry-focus";
+import { nameOf } from "./entry-paths";
 
 export interface RenameLinkDecision {
   proceed: boolean;
@@ -16,7 +18,7 @@ export interface RenameLinkDecision {
 const NAMED_NOTES = 5;
 
 export async function renameEntryFlow(relPath: string, type: EntryType): Promise<void> {
-  const name = relPath.split("/").at(-1) ?? relPath;
+  const name = nameOf(relPath);
   const currentName = type === "note" ? name.replace(/\.md$/, "") : name;
   const newName = await showPromptModal({
     title: t("contextMenu.newNameTitle"),
@@ -27,11 +29,12 @@ export async function renameEntryFlow(relPath: string, type: EntryType): Promise
     const { proceed } = await confirmRenameDespiteLinks(relPath, currentName, newName);
     if (!proceed) return;
   }
-  await mutateEntryPath({
+  const renamed = await mutateEntryPath({
     sourceRelPath: relPath,
     actionLabel: t("common.rename"),
     mutate: () => renameEntry(relPath, newName),
   });
+  if (renamed) focusEntryRow(renamed.relPath);
 }
 
 /** Links name a note by its title, so only notes need this. The links are never rewritten. */

@@ -1,5 +1,4 @@
 // Moves an entry one place up or down among those that are shown beside it.
-import { getAncestorPaths } from "../../frame/page/active-nav";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { findNode, reorderChildren } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
@@ -8,6 +7,7 @@ import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
+import { parentOf } from "./entry-paths";
 
 export interface SiblingFinding {
   /** The entries of the same kind in the same folder, as the sidebar's tree shows them. */
@@ -53,8 +53,6 @@ export async function moveEntryByOffset(relPath: string, offset: 1 | -1): Promis
       : t("contextMenu.movedDownFeedback", place),
   );
 }
-
-const parentOf = (relPath: string): string => getAncestorPaths(relPath).at(-1) ?? "";
 
 function childrenOf(folderRelPath: string): TreeNode[] {
   if (folderRelPath === "") return state.tree;

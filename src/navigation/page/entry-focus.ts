@@ -1,0 +1,26 @@
+// Where the keyboard goes on after an action has taken the focused row away.
+import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
+import { els } from "../../frame/page/state";
+import { parentOf } from "./entry-paths";
+import { findSiblingEntries } from "./sibling-order";
+import { buildNoteRow } from "./tree-portions";
+
+/** The entry itself, then those that are nearest to it. */
+export function placesAround(relPath: string): string[] {
+  const { siblings = [], index = 0 } = findSiblingEntries(relPath) ?? {};
+  const nearest = [siblings[index + 1], siblings[index - 1]].flatMap((node) => node?.relPath ?? []);
+  return [relPath, ...nearest, parentOf(relPath)];
+}
+
+/** The first one that shows gets the focus, unless something else has it. */
+export function focusEntryRow(...relPaths: string[]): void {
+  for (const relPath of relPaths) {
+    if (focusedElement()) return;
+    buildNoteRow(relPath);
+    const controls = els.navTree.querySelectorAll<HTMLElement>(".nav-link, .group-header");
+    const control = [...controls].find(
+      ({ dataset }) => (dataset.relpath ?? dataset.toggle) === relPath,
+    );
+    if (control) focusElement(control);
+  }
+}
