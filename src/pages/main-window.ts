@@ -69,6 +69,7 @@ wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
 wireSidebarControls();
+wireSidebarControls();
 wireEntryControls();
 wireNewNoteButtons();
 wireUpdateControls();

@@ -3,12 +3,15 @@ import { t } from "../../i18n/page/i18n";
 import type { FailedNote, NoteOutcome } from "../../wiki/common/batch-records";
 import { noteCountLabel } from "./format";
 
-interface Outcome {
-  changed: number;
+interface Counts {
   total: number;
   skipped: number;
   failed: number;
   results: (NoteOutcome<string> | FailedNote)[];
+}
+
+interface Outcome extends Counts {
+  changed: number;
 }
 
 /** `changedLabel` says what was done: "verschoben", "archiviert". */
@@ -31,13 +34,22 @@ export function summarizeTagBatchResult(result: Outcome): string {
   ]);
 }
 
-const failures = (result: Outcome) =>
+export function summarizeBatchMoveUndoResult(result: Counts & { restored: number }): string {
+  const { restored, skipped } = result;
+  return paragraphs([
+    t("app.undoBatch.restored", { restored, total: noteCountLabel(result.total) }),
+    skipped > 0 && t("app.undoBatch.skipped", { count: skipped, paths: list(result, "skipped") }),
+    failures(result),
+  ]);
+}
+
+const failures = (result: Counts) =>
   result.failed > 0 &&
   t("app.batch.failed", { count: result.failed, paths: list(result, "failed") });
 
 const paragraphs = (texts: (string | false)[]): string => texts.filter(Boolean).join("\n\n");
 
-function list({ results }: Outcome, status: string): string {
+function list({ results }: Counts, status: string): string {
   return results
     .filter((note) => note.status === status)
     .map((note) => {

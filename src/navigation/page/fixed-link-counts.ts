@@ -1,11 +1,19 @@
 // The small counts at the sidebar's fixed links.
+import { features } from "../../frame/page/features";
+import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { loadIncoming } from "../../frame/page/incoming";
+import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import type { NoteNode } from "../../wiki/common/records";
 
 export interface CountLabels {
   title: string;
   singular: string;
   plural: string;
 }
+
+/** Counts the requests for the inbox; only the latest one may change the count. */
+let incomingSidebarCountRequest = 0;
 
 export function updateFixedNavCount(
   link: HTMLElement | null,
@@ -19,5 +27,43 @@ export function updateFixedNavCount(
   countElement.textContent = shown > 0 ? String(shown) : "";
   countElement.hidden = shown === 0;
   link.title = shown > 0 ? `${title} (${shown} ${noun})` : title;
-  link.ariaLabel = shown > 0 ? t("app.nav.countAria", { title, count: shown, noun }) : title;
+  link.setAttribute(
+    "aria-label",
+    shown > 0 ? t("app.nav.countAria", { title, count: shown, noun }) : title,
+  );
+}
+
+/** The entries of the inbox. Pages that show them load them here, and the count follows. */
+export async function loadIncomingWithSidebarCount(): Promise<unknown[]> {
+  incomingSidebarCountRequest += 1;
+  const request = incomingSidebarCountRequest;
+  const answer: unknown = await loadIncoming();
+  const entries = Array.isArray(answer) ? answer : [];
+  if (request === incomingSidebarCountRequest) {
+    updateFixedNavCount(els.incomingLink, els.incomingNavCount, entries.length, {
+      title: t("app.nav.incoming"),
+      singular: t("app.nav.entryOne"),
+      plural: t("app.nav.entryMany"),
+    });
+  }
+  return entries;
+}
+
+/** Archived notes belong to `notes` too: links to them are not broken. */
+export async function updateKnowledgeCareSidebarCount(
+  notes: NoteNode[] = flattenNotes(state.tree),
+): Promise<void> {
+  if (!els.knowledgeCareLink || !els.careNavCount) return;
+  try {
+    const documents: unknown = await getSearchDocuments();
+    if (!Array.isArray(documents)) return;
+    const count = await features.overview.countKnowledgeCareIssues(notes, documents);
+    updateFixedNavCount(els.knowledgeCareLink, els.careNavCount, count, {
+      title: t("knowledgeCareView.title"),
+      singular: t("knowledgeCareView.issueSingular"),
+      plural: t("knowledgeCareView.issuePlural"),
+    });
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Wissenspflege-Zähler konnte nicht aktualisiert werden:", error);
+  }
 }

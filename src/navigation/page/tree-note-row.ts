@@ -3,6 +3,7 @@ import { shownNoteRelPath } from "../../frame/page/current-route";
 import { renderIconHtml } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
+import { wireSelectionCheckbox } from "./selection-checkbox";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
 import { copyNoteRow, part } from "./tree-markup";
 
@@ -17,7 +18,9 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   if (isSelectionMode()) {
     row.classList.toggle("is-selected", isNoteSelected(relPath));
     row.insertAdjacentHTML("afterbegin", buildSelectionCheckboxHtml(relPath, title));
-    part(row, ".row-select-checkbox").tabIndex = -1;
+    const checkbox = part(row, ".row-select-checkbox") as HTMLInputElement;
+    checkbox.tabIndex = -1;
+    wireSelectionCheckbox(checkbox);
   }
   const link = part(row, ".nav-link");
   link.dataset.relpath = relPath;

@@ -6,6 +6,7 @@ import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode } from "../../wiki/common/records";
+import { placeItems } from "./place-items";
 import { copyCategoryRow, part } from "./tree-markup";
 import { renderNotes, startPortions } from "./tree-portions";
 
@@ -121,15 +122,4 @@ function renderChildren({ children }: FolderNode, depth: number): HTMLElement[] 
     }
   }
   return [...items, ...renderNotes(notes)];
-}
-
-/** Leaves alone what is in place: an element that moves loses the focus and its style. */
-function placeItems(list: Element, items: HTMLElement[]): void {
-  const wanted = new Set<Element>(items);
-  for (const child of [...list.children]) if (!wanted.has(child)) child.remove();
-  let at = list.firstElementChild;
-  for (const item of items) {
-    if (item === at) at = at.nextElementSibling;
-    else list.insertBefore(item, at);
-  }
 }

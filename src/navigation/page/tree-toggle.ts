@@ -1,9 +1,9 @@
 // Opens and closes a category of the sidebar's tree.
 import { persistCollapsedGroups } from "../../frame/page/active-nav";
-import { features } from "../../frame/page/features";
 import { activeUiDesign } from "../../frame/page/render";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
 import { collapseGroups, expandGroups, state } from "../../frame/page/state";
+import { renderD4NotesColumn } from "./notes-column";
 import { part } from "./tree-markup";
 import { updatePortions } from "./tree-portions";
 
@@ -19,7 +19,7 @@ export function toggleCategory(row: HTMLElement): void {
   if (activeUiDesign() === "design4") {
     setD4ActiveFolder(relPath);
     document.body.classList.remove("d4-system-view");
-    features.navigation.renderD4NotesColumn(relPath);
+    renderD4NotesColumn(relPath);
   }
   if (collapse) closeList(row, relPath);
   else openList(row, relPath);

@@ -15,6 +15,7 @@ import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
 import { updateFixedNavCount } from "./fixed-link-counts";
 import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
+import { wireTreeDrag } from "./tree-drag";
 import { makeTabStop, moveFocus, rememberFocus, updateTabStop } from "./tree-focus";
 import { treeNoteTitle } from "./tree-note-row";
 import { followTreeScrolling, updatePortions } from "./tree-portions";
@@ -89,6 +90,7 @@ export function wireNavInteractions(): void {
     const row = (target as Element).closest(".nav-group, .nav-item-row");
     if (row) makeTabStop(row);
   });
+  wireTreeDrag(navTree);
   followTreeScrolling();
   const addMain = document.getElementById("btnAddMainInline");
   if (!addMain || addMain.dataset.wired) return;

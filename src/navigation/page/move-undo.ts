@@ -1,0 +1,54 @@
+// Offers to take back a move, of one entry or of many notes.
+import { summarizeBatchMoveUndoResult } from "../../frame/page/batch-summary";
+import { showMessageDialog } from "../../frame/page/dialog";
+import { mutateEntryPath } from "../../frame/page/entry-mutation";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { findNode, getTree, moveEntry, undoBatchMove } from "../../frame/page/filesystem";
+import { noteCountLabel } from "../../frame/page/format";
+import { refreshAll } from "../../frame/page/refresh";
+import { state } from "../../frame/page/state";
+import { showUndoToast } from "../../frame/page/toast";
+import { t } from "../../i18n/page/i18n";
+import type { MoveUndoEntry } from "../../wiki/common/batch-records";
+import { nameOf, parentOf } from "./entry-paths";
+
+export function showMoveUndoToast(formerRelPath: string, { relPath }: { relPath: string }): void {
+  const item = nameOf(relPath).replace(/\.md$/, "");
+  const target = nameOf(parentOf(relPath)) || t("contextMenu.topLevel");
+  showUndoToast({
+    message: t("contextMenu.movedToast", { item, target }),
+    onUndo: async () => {
+      const tree = await getTree().catch(() => state.tree);
+      if (!findNode(tree, relPath)) {
+        await showMessageDialog({
+          title: t("contextMenu.undoNoLongerPossibleTitle"),
+          message: t("contextMenu.undoNoLongerPossibleMsg", { item, target }),
+        });
+        return;
+      }
+      await mutateEntryPath({
+        sourceRelPath: relPath,
+        actionLabel: t("common.move"),
+        mutate: () => moveEntry(relPath, parentOf(formerRelPath)),
+      });
+    },
+  });
+}
+
+export function showBatchMoveUndoToast(changedEntries: MoveUndoEntry[]): void {
+  showUndoToast({
+    message: t("app.undoBatch.moved", { count: noteCountLabel(changedEntries.length) }),
+    onUndo: async () => {
+      try {
+        const result = await undoBatchMove(changedEntries);
+        await refreshAll();
+        await showMessageDialog({
+          title: t("app.undoBatch.doneTitle"),
+          message: summarizeBatchMoveUndoResult(result),
+        });
+      } catch (error) {
+        await showFailure(t("app.undoBatch.failedTitle"), error, t("app.undoBatch.failedBody"));
+      }
+    },
+  });
+}

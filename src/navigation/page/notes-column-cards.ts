@@ -1,0 +1,67 @@
+// The cards of the notes column: what they say of a note, and how they are built.
+
+import { element } from "../../frame/page/element";
+import { appDateLocale } from "../../frame/page/format";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import type { NoteNode } from "../../wiki/common/records";
+import { wireSelectionCheckbox } from "./selection-checkbox";
+import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
+
+export interface CardTexts {
+  title: string;
+  excerpt: string;
+  date: string;
+  category: string;
+}
+
+export function cardTexts({ name, frontmatter }: NoteNode): CardTexts {
+  const { title, description, summary, modified, date, category } = frontmatter;
+  return {
+    title: String(title ?? name).replace(/\.md$/i, ""),
+    excerpt: String(description || summary || ""),
+    date: dayAndMonth(modified || date),
+    category: String(category || ""),
+  };
+}
+
+export function createCard(note: NoteNode): HTMLElement {
+  const { title, excerpt, date, category } = cardTexts(note);
+  const meta = element("div", { class: "d4-nc-meta" }, element("span", {}, date));
+  if (category) meta.append(element("span", { class: "d4-nc-badge" }, category));
+  const body = element(
+    "div",
+    { class: "d4-nc-body" },
+    element("div", { class: "d4-nc-title" }, title),
+  );
+  if (excerpt) body.append(element("div", { class: "d4-nc-snippet" }, excerpt));
+  body.append(meta);
+
+  const card = element("a", { class: "d4-note-card", "data-relpath": note.relPath }, body);
+  makeKeyboardActivatable(card, { role: "link", label: title });
+  if (isSelectionMode()) {
+    card.classList.add("selectable-card");
+    card.classList.toggle("is-selected", isNoteSelected(note.relPath));
+    card.insertAdjacentHTML("afterbegin", buildSelectionCheckboxHtml(note.relPath, title));
+    const checkbox = card.querySelector<HTMLInputElement>(".row-select-checkbox");
+    if (checkbox) wireSelectionCheckbox(checkbox);
+  }
+  return card;
+}
+
+function dayAndMonth(value: unknown): string {
+  const date = new Date(String(value ?? ""));
+  if (Number.isNaN(date.getTime())) return "";
+  return dateFormat().format(date);
+}
+
+/** Making a format takes longer than using it for a hundred cards. */
+function dateFormat(): Intl.DateTimeFormat {
+  const locale = appDateLocale();
+  if (heldFormat?.locale !== locale) {
+    const format = new Intl.DateTimeFormat(locale, { day: "2-digit", month: "short" });
+    heldFormat = { locale, format };
+  }
+  return heldFormat.format;
+}
+
+let heldFormat: { locale: string; format: Intl.DateTimeFormat } | null = null;

@@ -1,0 +1,138 @@
+// Drags a card of the notes column with the pointer: to another place among the cards, into the free
+// part of the list or onto a category of the tree.
+import { element } from "../../frame/page/element";
+import type { EntryType } from "../../frame/page/features";
+import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
+import { els, endEntryDrag, startEntryDrag } from "../../frame/page/state";
+import { clearDropMarks, markDropTarget } from "./drop-marks";
+import { moveInto, placeIn } from "./drop-moves";
+import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
+import { nameOf, parentOf } from "./entry-paths";
+import { part } from "./tree-markup";
+
+/** A shorter movement is a click. */
+const DRAG_DISTANCE = 5;
+/** The click that ends a drag comes right after it. */
+const CLICK_DELAY = 80;
+
+type Target =
+  { card: HTMLElement; position: DropPosition } | { category: string; isValid: boolean } | null;
+
+interface CardDrag {
+  card: HTMLElement;
+  badge: HTMLElement;
+  over: Target;
+}
+
+interface Column {
+  /** The file names of all notes in the column, in their order. */
+  names(): string[];
+  redraw(): void;
+}
+
+let justDragged: HTMLElement | null = null;
+
+export const hasJustDragged = (card: HTMLElement): boolean => card === justDragged;
+
+export function wireCardDrag(list: HTMLElement, column: Column): void {
+  list.addEventListener("pointerdown", (press) => {
+    const pressed = press.target as Element;
+    const card = pressed.closest<HTMLElement>(".d4-note-card");
+    if (press.button !== 0 || !card || pressed.closest(".row-select")) return;
+
+    let drag: CardDrag | null = null;
+    const listening = new AbortController();
+    const { signal } = listening;
+    const followPointer = (event: PointerEvent) => {
+      const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
+      if (!drag && distance > DRAG_DISTANCE) drag = startDrag(card);
+      if (drag) followDrag(drag, event);
+    };
+    const release = (event: PointerEvent) => {
+      listening.abort();
+      if (drag) void finishDrag(drag, event, column);
+    };
+    window.addEventListener("pointermove", followPointer, { signal });
+    window.addEventListener("pointerup", release, { signal });
+    window.addEventListener("pointercancel", release, { signal });
+  });
+}
+
+function startDrag(card: HTMLElement): CardDrag {
+  justDragged = card;
+  startEntryDrag(card.dataset.relpath ?? "", "note");
+  card.classList.add("dragging");
+  document.body.classList.add("d4-is-dragging");
+  const title = part(card, ".d4-nc-title").textContent ?? "";
+  const badge = element(
+    "div",
+    { class: "d4-drag-floating-badge" },
+    element("span", { class: "d4-dfb-icon", "aria-hidden": "true" }, "📄"),
+    element("span", { class: "d4-dfb-title" }, title),
+  );
+  document.body.append(badge);
+  return { card, badge, over: null };
+}
+
+function followDrag(drag: CardDrag, { clientX, clientY }: PointerEvent): void {
+  drag.badge.style.left = `${clientX}px`;
+  drag.badge.style.top = `${clientY}px`;
+  const under = document.elementFromPoint(clientX, clientY);
+  const card = under?.closest<HTMLElement>(".d4-note-card");
+  const category = under?.closest<HTMLElement>(".nav-group");
+  drag.over = null;
+  if (card && card !== drag.card) {
+    const position = dropPositionIn(card, clientY);
+    drag.over = { card, position };
+    card.dataset.dropPosition = position;
+    markDropTarget(card, position === "before" ? "drag-over-top" : "drag-over-bottom");
+  } else if (category) {
+    const { relpath = "", type } = category.dataset;
+    const isValid = isValidDropTarget(relpath, type as EntryType);
+    drag.over = { category: relpath, isValid };
+    markDropTarget(
+      part(category, ".group-header-row"),
+      "drag-over",
+      ...(isValid ? [] : ["invalid"]),
+    );
+  } else {
+    clearDropMarks();
+  }
+}
+
+async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): Promise<void> {
+  const { card, badge, over } = drag;
+  badge.remove();
+  card.classList.remove("dragging");
+  document.body.classList.remove("d4-is-dragging");
+  clearDropMarks();
+  endEntryDrag();
+  setTimeout(() => {
+    if (justDragged === card) justDragged = null;
+  }, CLICK_DELAY);
+  if (event.type === "pointercancel") return;
+
+  const relPath = card.dataset.relpath ?? "";
+  const names = column.names();
+  if (over && "card" in over) {
+    const target = over.card.dataset.relpath ?? "";
+    await placeIn(relPath, parentOf(target), (name) =>
+      insertName(names, name, nameOf(target), over.position),
+    );
+  } else if (over) {
+    if (!over.isValid) return;
+    await moveInto(relPath, over.category);
+  } else {
+    const under = document.elementFromPoint(event.clientX, event.clientY);
+    if (!els.d4NotesList.contains(under) || card.contains(under)) return;
+    await placeAtEnd(relPath, names);
+  }
+  column.redraw();
+}
+
+/** Into the folder that the column shows. */
+export async function placeAtEnd(relPath: string, names: string[]): Promise<void> {
+  if (d4ActiveFolderRelPath === null) return;
+  const others = names.filter((name) => name !== nameOf(relPath));
+  await placeIn(relPath, d4ActiveFolderRelPath, (name) => [...others, name]);
+}

@@ -1,0 +1,182 @@
+// The notes column of the fourth design: the notes of one folder as cards, with a filter.
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { findNode, flattenNotes } from "../../frame/page/filesystem";
+import { d4NotesCountText } from "../../frame/page/format";
+import { activeUiDesign } from "../../frame/page/render";
+import { noteRoute } from "../../frame/page/route";
+import { navigateTo } from "../../frame/page/router";
+import {
+  applyD4ActiveFolderClass,
+  d4ActiveFolderRelPath,
+  setD4ActiveFolder,
+} from "../../frame/page/sidebar";
+import { els, state } from "../../frame/page/state";
+import { getLanguage, t } from "../../i18n/page/i18n";
+import { isArchived } from "../../wiki/common/notes";
+import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
+import { parentOf } from "./entry-paths";
+import { type CardTexts, cardTexts, createCard } from "./notes-column-cards";
+import { hasJustDragged, placeAtEnd, wireCardDrag } from "./notes-column-drag";
+import { placeItems } from "./place-items";
+import { selectNote } from "./selection-checkbox";
+import { getSelectedRelPaths, isNoteSelected, isSelectionMode } from "./selection-state";
+
+/** A folder can hold ten thousand notes: the later ones get their cards frame by frame. */
+const CARDS_IN_FRAME = 60;
+
+let d4Wired = false;
+let drawnFolder: string | null = null;
+let shownNotes: NoteNode[] = [];
+/** What is in the list. Note records keep their identity while a note is unchanged. */
+let cards = new Map<NoteNode, HTMLElement>();
+let cardsLook = "";
+/** Whether a note passes the filter. */
+let matches = (_note: NoteNode): boolean => true;
+
+/** Null lets the column choose its folder. */
+export function renderD4NotesColumn(
+  folderRelPath: string | null,
+  activeNoteRelPath: string | null = shownNoteRelPath(),
+): void {
+  if (!els.d4NotesList || activeUiDesign() !== "design4") return;
+  wireD4NotesColumn();
+  const folder = chooseFolder(folderRelPath, activeNoteRelPath);
+  setD4ActiveFolder(folder?.relPath ?? null);
+  applyD4ActiveFolderClass(d4ActiveFolderRelPath);
+  shownNotes = folder ? flattenNotes(folder.children).filter(isListed) : [];
+  filterBy(({ title, excerpt }) => [title, excerpt]);
+  drawCards(activeNoteRelPath);
+  if (drawnFolder !== d4ActiveFolderRelPath) els.d4NotesList.scrollTop = 0;
+  drawnFolder = d4ActiveFolderRelPath;
+  els.d4NotesList.querySelector(".d4-note-card.active")?.scrollIntoView?.({ block: "nearest" });
+}
+
+export function findCategoryNodeByRelPath(
+  tree: TreeNode[] | null | undefined,
+  relPath: string | null | undefined,
+): FolderNode | null {
+  const node = tree && relPath ? findNode(tree, relPath) : null;
+  return node?.type === "folder" ? node : null;
+}
+
+/** Does its work once. */
+export function wireD4NotesColumn(): void {
+  if (d4Wired || !els.d4NotesFilterInput) return;
+  d4Wired = true;
+  els.d4NotesFilterInput.addEventListener("input", filterWhileTyping);
+  els.d4NotesFilterClear.addEventListener("click", () => {
+    els.d4NotesFilterInput.value = "";
+    filterWhileTyping();
+    els.d4NotesFilterInput.focus();
+  });
+
+  const list = els.d4NotesList;
+  const names = () => shownNotes.map(({ name }) => name);
+  const redraw = () => renderD4NotesColumn(d4ActiveFolderRelPath);
+  list.addEventListener("click", openOrSelect);
+  list.addEventListener("contextmenu", (event) => {
+    const card = cardAt(event);
+    if (!card) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { clientX, clientY } = event;
+    const relPath = card.dataset.relpath ?? "";
+    features.navigation.showContextMenu(relPath, card, "note", { clientX, clientY });
+  });
+  wireCardDrag(list, { names, redraw });
+
+  // A note of the tree can come here too, by the platform's own drag and drop.
+  list.addEventListener("dragover", (event) => {
+    if (state.dragType !== "note") return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = "move";
+  });
+  list.addEventListener("drop", async (event) => {
+    const { dragRelPath, dragType } = state;
+    if (dragRelPath === null || dragType !== "note") return;
+    event.preventDefault();
+    if (cardAt(event)) return;
+    await placeAtEnd(dragRelPath, names());
+    redraw();
+  });
+}
+
+function chooseFolder(wanted: string | null, activeNote: string | null): FolderNode | null {
+  return (
+    findCategoryNodeByRelPath(state.tree, wanted) ??
+    findCategoryNodeByRelPath(state.tree, activeNote && parentOf(activeNote)) ??
+    state.tree.find((node) => node.type === "folder") ??
+    null
+  );
+}
+
+const isListed = ({ frontmatter }: NoteNode): boolean => !isArchived(frontmatter);
+
+/** Cards of unchanged notes stay in the page, and with them the focus and the scrolled place. */
+function drawCards(activeNoteRelPath: string | null): void {
+  const selected = isSelectionMode() ? getSelectedRelPaths().join("\n") : null;
+  const look = JSON.stringify([getLanguage(), selected]);
+  const known = look === cardsLook ? cards : new Map<NoteNode, HTMLElement>();
+  const drawn = new Map<NoteNode, HTMLElement>();
+  cardsLook = look;
+  cards = drawn;
+  if (shownNotes.length === 0) {
+    const text = t("app.category.emptyNotes");
+    els.d4NotesList.replaceChildren(element("div", { class: "d4-notes-empty-state" }, text));
+    return;
+  }
+
+  const notes = shownNotes;
+  const drawNext = () => {
+    // A newer drawing has its own cards.
+    if (cards !== drawn) return;
+    for (let created = 0; drawn.size < notes.length && created < CARDS_IN_FRAME; ) {
+      const note = notes[drawn.size] as NoteNode;
+      const card = known.get(note) ?? createCard(note);
+      if (!known.has(note)) created += 1;
+      card.hidden = !matches(note);
+      card.classList.toggle("active", note.relPath === activeNoteRelPath);
+      drawn.set(note, card);
+    }
+    placeItems(els.d4NotesList, [...drawn.values()]);
+    if (drawn.size < notes.length) requestAnimationFrame(drawNext);
+  };
+  drawNext();
+}
+
+function filterWhileTyping(): void {
+  filterBy(({ title, excerpt, date, category }) => [title, excerpt, date, category]);
+  for (const [note, card] of cards) card.hidden = !matches(note);
+}
+
+/** `searched` names the texts of a card in which the filter is looked for. */
+function filterBy(searched: (texts: CardTexts) => string[]): void {
+  const filter = els.d4NotesFilterInput.value.trim().toLowerCase();
+  matches = (note) =>
+    filter === "" || searched(cardTexts(note)).some((text) => text.toLowerCase().includes(filter));
+  const total = shownNotes.length;
+  els.d4NotesFilterClear.hidden = filter === "";
+  els.d4NotesCountLabel.textContent =
+    filter === "" || total === 0
+      ? d4NotesCountText(total)
+      : t("d4.notesCountOf", { visible: shownNotes.filter(matches).length, total });
+}
+
+function openOrSelect(event: MouseEvent): void {
+  const card = cardAt(event);
+  if (!card) return;
+  const relPath = card.dataset.relpath ?? "";
+  if (hasJustDragged(card)) {
+    event.preventDefault();
+    event.stopPropagation();
+  } else if (isSelectionMode()) {
+    selectNote(relPath, !isNoteSelected(relPath));
+  } else {
+    void navigateTo(noteRoute(relPath));
+  }
+}
+
+const cardAt = ({ target }: Event): HTMLElement | null =>
+  (target as Element).closest<HTMLElement>(".d4-note-card");

@@ -1,0 +1,217 @@
+// Moves, archives or trashes all ticked notes at once. Nothing is changed before a backup was made,
+// and a note that has changed since the question was asked is left alone.
+import {
+  closeEditor,
+  getOpenRelPath,
+  isDirty,
+  retargetOpenNote,
+  saveUntilClean,
+} from "../../editor/page/editor";
+import { summarizeSelectionBatchResult } from "../../frame/page/batch-summary";
+import { collectSubCategories } from "../../frame/page/categories";
+import { setCurrentRoute, shownNoteRelPath } from "../../frame/page/current-route";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { features } from "../../frame/page/features";
+import {
+  applyBatchArchive,
+  applyBatchMove,
+  applyBatchTrash,
+  collectNoteSnapshots,
+} from "../../frame/page/filesystem";
+import { noteCountLabel } from "../../frame/page/format";
+import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
+import { refreshAll } from "../../frame/page/refresh";
+import { noteRoute } from "../../frame/page/route";
+import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
+import { els, state } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import type {
+  ArchiveSummary,
+  BatchSnapshotEntry,
+  MoveSummary,
+  MoveUndoEntry,
+  TrashSummary,
+} from "../../wiki/common/batch-records";
+import { showBatchMoveUndoToast } from "./move-undo";
+import { exitSelectionMode } from "./selection-mode";
+import { getSelectedRelPaths } from "./selection-state";
+
+type Summary = MoveSummary | ArchiveSummary | TrashSummary;
+
+interface BatchQuestion {
+  confirmTitle: string;
+  confirmMessage: string;
+  confirmLabel: string;
+  danger?: boolean;
+}
+
+interface BatchOptions<Result extends Summary> extends BatchQuestion {
+  /** What was done to the notes, for the summary. */
+  changedLabel: string;
+  apply: (snapshot: BatchSnapshotEntry[]) => Promise<Result>;
+  /** Shows that the backup runs. */
+  triggerButton?: HTMLButtonElement | null;
+  /** Runs only when at least one note has changed. */
+  onSuccess?: ((result: Result) => void) | null;
+}
+
+async function batchMove(): Promise<void> {
+  const count = noteCountLabel(getSelectedRelPaths().length);
+  if (getSelectedRelPaths().length === 0) return;
+  const targets = collectSubCategories(state.tree);
+  if (targets.length === 0) {
+    await showMessageDialog({
+      title: t("app.batch.moveImpossibleTitle"),
+      message: t("app.batch.noTarget"),
+    });
+    return;
+  }
+  const chosen = await showCategoryPickerModal(targets, t("app.batch.moveTo", { count }));
+  if (chosen === null) return;
+  const target = targets.find(({ relPath }) => relPath === chosen)?.label ?? chosen;
+  await runSelectionBatchOperation({
+    confirmTitle: t("app.batch.moveConfirmTitle"),
+    confirmMessage: t("app.batch.target", { target }),
+    confirmLabel: t("app.batch.move"),
+    changedLabel: t("app.batch.moved"),
+    triggerButton: els.btnBatchMove,
+    apply: (snapshot) => applyBatchMove(snapshot, chosen),
+    onSuccess: ({ results }) =>
+      showBatchMoveUndoToast(results.filter((note) => note.status === "changed")),
+  });
+}
+
+async function batchArchive(): Promise<void> {
+  await runSelectionBatchOperation({
+    confirmTitle: t("app.batch.archiveConfirmTitle"),
+    confirmMessage: t("app.batch.archiveConfirmBody"),
+    confirmLabel: t("app.batch.archive"),
+    changedLabel: t("app.batch.archived"),
+    triggerButton: els.btnBatchArchive,
+    apply: applyBatchArchive,
+  });
+}
+
+async function batchTrash(): Promise<void> {
+  await runSelectionBatchOperation({
+    confirmTitle: t("app.batch.trashConfirmTitle"),
+    confirmMessage: t("app.batch.trashConfirmBody"),
+    confirmLabel: t("app.batch.toTrash"),
+    danger: true,
+    changedLabel: t("app.batch.trashed"),
+    triggerButton: els.btnBatchDelete,
+    apply: applyBatchTrash,
+  });
+}
+
+/** Answers nothing when the batch was cancelled, blocked or failed; the user has been told why. */
+export async function runSelectionBatchOperation<Result extends Summary>(
+  options: BatchOptions<Result>,
+): Promise<Result | undefined> {
+  const paths = getSelectedRelPaths();
+  if (paths.length === 0 || !(await saveSelectedOpenNote(paths))) return;
+  const snapshot = await collectNoteSnapshots(paths).catch((error) =>
+    showFailure(t("app.batch.actionFailed"), error, t("app.batch.cannotDetermine")),
+  );
+  if (!snapshot || !(await confirm(options, paths.length))) return;
+  if (!(await makeBackup(options.triggerButton))) return;
+  // The page was free while the backup ran: what was typed since belongs on the disk first.
+  if (!(await saveSelectedOpenNote(paths))) return;
+
+  const result = await applyToNotes(options, snapshot);
+  if (!result) return;
+  await refreshAll();
+  await showMessageDialog({
+    title: t("app.batch.doneTitle"),
+    message: summarizeSelectionBatchResult(result, options.changedLabel),
+  });
+  if (result.changed > 0) {
+    exitSelectionMode();
+    options.onSuccess?.(result);
+  }
+  return result;
+}
+
+/** Called once, when the page loads. */
+export function wireBatchButtons(): void {
+  els.btnBatchMove.addEventListener("click", () => void batchMove());
+  els.btnBatchArchive.addEventListener("click", () => void batchArchive());
+  els.btnBatchDelete.addEventListener("click", () => void batchTrash());
+}
+
+/** The open note, when it is one of the selected. */
+function selectedOpenNote(relPaths: string[]): string | null {
+  const openRelPath = getOpenRelPath();
+  return openRelPath !== null && relPaths.includes(openRelPath) ? openRelPath : null;
+}
+
+async function saveSelectedOpenNote(relPaths: string[]): Promise<boolean> {
+  if (selectedOpenNote(relPaths) === null || !isDirty()) return true;
+  return (await saveUntilClean(currentOnSaved, currentOnSaveError)) && !isDirty();
+}
+
+function confirm(
+  { confirmTitle, confirmMessage, confirmLabel, danger }: BatchQuestion,
+  count: number,
+): Promise<boolean> {
+  const selected = t("app.batch.selectedCount", { count: noteCountLabel(count) });
+  return showConfirmDialog({
+    title: confirmTitle,
+    message: `${confirmMessage}\n${selected}`,
+    confirmLabel,
+    danger,
+  });
+}
+
+async function makeBackup(button?: HTMLButtonElement | null): Promise<boolean> {
+  const content = [...(button?.childNodes ?? [])];
+  if (button) {
+    button.disabled = true;
+    button.textContent = t("app.batch.creatingBackup");
+  }
+  const outcome = await features.overview.runBackupBeforeTagBatch();
+  if (button) {
+    button.disabled = false;
+    button.replaceChildren(...content);
+  }
+  if (outcome.ok) return true;
+  await showMessageDialog({
+    title: t("app.batch.backupFailedTitle"),
+    message: t("app.batch.backupFailedBody", { message: outcome.message }),
+  });
+  return false;
+}
+
+async function applyToNotes<Result extends Summary>(
+  { apply }: BatchOptions<Result>,
+  snapshot: BatchSnapshotEntry[],
+): Promise<Result | null> {
+  const openRelPath = selectedOpenNote(snapshot.map(({ relPath }) => relPath));
+  const isShown = openRelPath !== null && openRelPath === shownNoteRelPath();
+  // Nothing can be typed into a note that is about to move or to go.
+  if (isShown) els.contentScroll.inert = true;
+  try {
+    const result = await apply(snapshot);
+    if (openRelPath !== null && result.changed > 0) followOpenNote(openRelPath, isShown, result);
+    return result;
+  } catch (error) {
+    await showFailure(t("app.batch.actionFailed"), error, t("app.batch.cannotPerform"));
+    return null;
+  } finally {
+    if (isShown) els.contentScroll.inert = false;
+  }
+}
+
+/** The editor goes with a moved note; in every other case it closes. */
+function followOpenNote(openRelPath: string, isShown: boolean, summary: Summary): void {
+  const results: (Partial<MoveUndoEntry> & { relPath: string })[] = summary.results;
+  const newRelPath = results.find((note) => note.oldRelPath === openRelPath)?.newRelPath;
+  if (newRelPath && retargetOpenNote(openRelPath, newRelPath)) {
+    if (isShown) setCurrentRoute(noteRoute(newRelPath), { replace: true });
+    return;
+  }
+  closeEditor();
+  if (isShown) void navigateAfterEntryMutation("#home");
+}

@@ -1,0 +1,63 @@
+// Selection mode: ticking notes in every list of the page, and the bar that acts on them.
+import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
+import { activeUiDesign } from "../../frame/page/render";
+import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
+import { els } from "../../frame/page/state";
+import { renderD4NotesColumn } from "./notes-column";
+import { updateSelectionUi } from "./selection-checkbox";
+import { clearSelectedNotes, isSelectionMode, setSelectionMode } from "./selection-state";
+import { renderNavTree } from "./tree";
+
+export function enterSelectionMode(): void {
+  switchSelectionMode(true);
+}
+
+/** Empties the selection. */
+export function exitSelectionMode(): void {
+  switchSelectionMode(false);
+}
+
+/** Under the fourth design the bar stands above the notes of the column, where one is shown. */
+export function updateSelectionBarPlacement(): void {
+  const bar = els.selectionBar;
+  if (!bar) return;
+  const column = els.d4NotesColumn;
+  const showsColumn =
+    activeUiDesign() === "design4" && !document.body.classList.contains("d4-system-view");
+  if (showsColumn && column) {
+    if (!column.contains(bar)) els.d4NotesList.before(bar);
+  } else if (bar.parentElement !== els.sidebar) {
+    const place = els.sidebar.querySelector(":scope > .sidebar-scroll");
+    els.sidebar.insertBefore(bar, place);
+  }
+}
+
+/** Called once, when the page loads. */
+export function wireSelectionMode(): void {
+  els.btnSelectionMode.setAttribute("aria-pressed", "false");
+  els.btnSelectionMode.addEventListener("click", () => switchSelectionMode(!isSelectionMode()));
+  els.btnExitSelectionMode.addEventListener("click", exitSelectionMode);
+  els.btnClearSelection.addEventListener("click", () => {
+    clearSelectedNotes();
+    showSelection();
+  });
+}
+
+function switchSelectionMode(active: boolean): void {
+  setSelectionMode(active);
+  els.btnSelectionMode.classList.toggle("active", active);
+  els.btnSelectionMode.setAttribute("aria-pressed", String(active));
+  if (active) updateSelectionBarPlacement();
+  els.selectionBar.hidden = !active;
+  showSelection();
+}
+
+/** Draws every list again that has checkboxes, or had them. */
+function showSelection(): void {
+  updateSelectionUi();
+  renderNavTree();
+  if (activeUiDesign() === "design4") {
+    renderD4NotesColumn(d4ActiveFolderRelPath);
+  }
+  void renderCurrentRouteAfterDataChange();
+}

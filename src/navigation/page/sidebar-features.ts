@@ -1,0 +1,55 @@
+// What the tree, the notes column and the selection give to the rest of the page.
+import type { NavigationFeatures } from "../../frame/page/features";
+import { loadIncomingWithSidebarCount, updateKnowledgeCareSidebarCount } from "./fixed-link-counts";
+import { showMoveUndoToast } from "./move-undo";
+import { renderD4NotesColumn } from "./notes-column";
+import { wireBatchButtons } from "./selection-batch";
+import { updateSelectionUi, wireSelectionCheckbox } from "./selection-checkbox";
+import {
+  enterSelectionMode,
+  exitSelectionMode,
+  updateSelectionBarPlacement,
+  wireSelectionMode,
+} from "./selection-mode";
+import {
+  buildSelectionCheckboxHtml,
+  isNoteSelected,
+  isSelectionMode,
+  syncSelectionCheckboxesFor,
+} from "./selection-state";
+import {
+  applyD4NotesColumnWidth,
+  applySidebarWidth,
+  initD4NotesResize,
+  initSidebarResize,
+} from "./sidebar-widths";
+import { renderNavTree } from "./tree";
+import { buildNoteRow } from "./tree-portions";
+
+export const sidebarFeatures = {
+  renderNavTree,
+  buildNoteRow,
+  renderD4NotesColumn,
+  applySidebarWidth,
+  applyD4NotesColumnWidth,
+  loadIncomingWithSidebarCount,
+  updateKnowledgeCareSidebarCount,
+  isSelectionMode,
+  isNoteSelected,
+  enterSelectionMode,
+  exitSelectionMode,
+  updateSelectionUi,
+  updateSelectionBarPlacement,
+  buildSelectionCheckboxHtml,
+  wireSelectionCheckbox,
+  syncSelectionCheckboxesFor,
+  showMoveUndoToast,
+} satisfies Partial<NavigationFeatures>;
+
+/** Called once, when the page loads. */
+export function wireSidebarControls(): void {
+  initSidebarResize();
+  initD4NotesResize();
+  wireSelectionMode();
+  wireBatchButtons();
+}
