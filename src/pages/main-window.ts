@@ -69,7 +69,6 @@ wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
 wireSidebarControls();
-wireSidebarControls();
 wireEntryControls();
 wireNewNoteButtons();
 wireUpdateControls();
