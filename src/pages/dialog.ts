@@ -1,7 +1,11 @@
 // Runs in a themed dialog window, whose page has no script of its own: builds the box, and tells the
 // back end how high it is and which button was chosen.
 import { sendMessage } from "../desktop/page/transport";
-import type { ConsentDialogData, DialogMessage } from "../shell/common/dialog-messages";
+import {
+  type ConsentDialogData,
+  DIALOG_WIDTH,
+  type DialogMessage,
+} from "../shell/common/dialog-messages";
 
 /** A click already on its way when the box opens must hit nothing. */
 const SETTLING_TIME = 700;
@@ -87,10 +91,11 @@ async function waitForFont(): Promise<void> {
   await Promise.race([loaded, tooLate]);
 }
 
+/** The window is still hidden and has no size to lay the box out in. */
 function naturalHeight(box: HTMLElement): number {
-  box.style.height = "auto";
+  Object.assign(box.style, { inset: "0 auto auto 0", width: `${DIALOG_WIDTH}px` });
   const height = Math.ceil(box.getBoundingClientRect().height);
-  box.style.height = "";
+  box.removeAttribute("style");
   return height;
 }
 

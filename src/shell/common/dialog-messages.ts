@@ -1,5 +1,7 @@
 // What the page of a themed dialog window and the back end tell each other.
 
+export const DIALOG_WIDTH = 480;
+
 /** Colours are "#rrggbb", radii lengths in px. */
 export interface DialogPalette {
   surface: string;

@@ -2,17 +2,20 @@
 // end and has no bridge, so no page of the application can answer in the user's place.
 import type { DesktopWindow, MessageOptions } from "../../desktop/desktop";
 import { getMainLanguage } from "../../i18n/main/i18n-main";
-import type { ConsentDialogData, DialogMessage } from "../common/dialog-messages";
+import {
+  type ConsentDialogData,
+  DIALOG_WIDTH,
+  type DialogMessage,
+} from "../common/dialog-messages";
 import { buildPalette } from "./consent-theme";
 import { measureDesign } from "./measure-design";
 import { liveWindow, messageOf, type Shell } from "./shell";
 
-export const WIDTH = 480;
-const FIRST_HEIGHT = 260;
 const LEAST_HEIGHT = 170;
 const GREATEST_HEIGHT = 560;
 /** A page that never tells its size is shown all the same. */
 const SHOW_TIME = 3000;
+const UNMEASURED_HEIGHT = 260;
 
 export type ThemedMessage = Partial<Omit<MessageOptions, "parent">>;
 
@@ -75,7 +78,8 @@ export async function showThemedMessageBox(
     page: "dialog.html",
     preload: `${shell.paths.scripts}/dialog.js`,
     title: data.texts.title,
-    bounds: { width: WIDTH, height: FIRST_HEIGHT },
+    // The page can make its window higher, never lower.
+    bounds: { width: DIALOG_WIDTH, height: LEAST_HEIGHT },
     background: data.palette.page,
     resizable: false,
     skipTaskbar: true,
@@ -106,7 +110,9 @@ function waitForAnswer(
 ): Promise<number> {
   return new Promise((resolve) => {
     let ended = false;
-    const showTimer = setTimeout(() => window.show(), SHOW_TIME);
+    const showTimer = setTimeout(() => {
+      if (!window.state.visible) showAtHeight(window, UNMEASURED_HEIGHT);
+    }, SHOW_TIME);
     const cancel = () => end(data.cancelId);
     const leaveParent = parent.on("closed", cancel);
 
@@ -141,7 +147,7 @@ function waitForAnswer(
 function showAtHeight(window: DesktopWindow, height: unknown): void {
   if (typeof height !== "number" || !Number.isFinite(height)) return;
   const fitting = Math.min(GREATEST_HEIGHT, Math.max(LEAST_HEIGHT, Math.round(height)));
-  window.setContentSize(WIDTH, fitting);
+  window.setContentSize(DIALOG_WIDTH, fitting);
   window.center();
   window.show();
   window.focus();
