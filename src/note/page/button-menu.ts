@@ -1,4 +1,5 @@
 // Menus that belong to a button of the note page.
+import { escapeHtml } from "../../editor/common/escape-html";
 import {
   closeHtmlContextMenu,
   createHtmlContextMenu,
@@ -11,6 +12,13 @@ interface ButtonMenu {
   html: string;
   /** `false` leaves the focus to what the choice does. */
   restoreFocus?: boolean;
+}
+
+/** The markup of an entry whose text begins with a sign, which stands in a column of its own. */
+export function signedLabel(text: string): string {
+  const [, sign, name] = /^([^\p{L}\s]{1,2}) (.+)$/su.exec(text) ?? [];
+  if (!sign || !name) return escapeHtml(text);
+  return `<span class="menu-sign">${escapeHtml(sign)}</span> ${escapeHtml(name)}`;
 }
 
 /** A click opens the menu, and so does everything that asks for a context menu. */

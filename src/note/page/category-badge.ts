@@ -1,7 +1,7 @@
 // Shows the folder that the note lies in, and moves the note to another one.
 import { Folder } from "lucide-static";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { collectAllCategories } from "../../frame/page/categories";
+import { collectAllCategories, noteCategoryLabel } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
@@ -28,8 +28,7 @@ export function categoryBadge(note: ShownNote): HeaderPart {
   return {
     element: badge,
     show() {
-      const { category, mainCategory } = note.frontmatter;
-      name.textContent = String(category || mainCategory || "");
+      name.textContent = noteCategoryLabel(note);
       badge.title = t("editor.changeCategory");
       const parts = [name.textContent, t("app.ed.changeCategoryAria")];
       badge.setAttribute("aria-label", parts.filter(Boolean).join(" – "));

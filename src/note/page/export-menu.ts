@@ -16,7 +16,7 @@ import { state } from "../../frame/page/state";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
-import { chooseFromMenu } from "./button-menu";
+import { chooseFromMenu, signedLabel } from "./button-menu";
 import { noteIndex } from "./shown-note";
 
 interface Export {
@@ -55,7 +55,7 @@ export async function triggerExportMenuFlow(button: HTMLElement): Promise<void> 
 /** Completes with the choice, or with null when the menu was dismissed. */
 export async function showExportMenu(anchor: HTMLElement): Promise<string | null> {
   const formats = Object.entries(EXPORTS).map(([choice, { label }]) => ({
-    label: escapeHtml(t(label)),
+    label: signedLabel(t(label)),
     data: { choice },
   }));
   const commands = features.plugins.commandsForPlace("export").map(({ pluginId, id, title }) => ({

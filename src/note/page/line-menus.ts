@@ -9,7 +9,7 @@ import {
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform, LIST_STARTS, type ListType, toListItems } from "../common/line-formats";
-import { chooseFromMenu } from "./button-menu";
+import { chooseFromMenu, signedLabel } from "./button-menu";
 
 const LIST_TEXTS: Record<ListType, [sign: string, name: MessageKey, placeholder: MessageKey]> = {
   ul: ["•", "editor.bulletList", "editor.bulletListPlaceholder"],
@@ -33,7 +33,7 @@ export async function openHeadingMenu(button: HTMLElement): Promise<void> {
 
 export async function openListMenu(button: HTMLElement): Promise<void> {
   const items = Object.entries(LIST_TEXTS).map(([type, [sign, name]]) => ({
-    label: `${sign} ${escapeHtml(t(name))}`,
+    label: signedLabel(`${sign} ${t(name)}`),
     data: { "list-type": type },
   }));
   const chosen = await chooseFromMenu(button, {

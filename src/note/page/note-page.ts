@@ -24,7 +24,7 @@ import { setSaveHooks } from "../../frame/page/save-hooks";
 import { els, state } from "../../frame/page/state";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { getLanguage, t } from "../../i18n/page/i18n";
-import type { NoteNode, WrittenNote } from "../../wiki/common/records";
+import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
 import { type NoteIndexEntry, noteIndex, noteTitle } from "./shown-note";
@@ -43,9 +43,11 @@ interface ShownPage extends NotePage {
 let shown: ShownPage | null = null;
 
 document.addEventListener("vrelka-wiki:language-changed", () => {
-  if (!shown?.element.isConnected) return;
-  shown.label();
+  const page = shown;
+  if (!page?.element.isConnected) return;
+  page.label();
   applyViewMode();
+  void showBacklinks(page, () => page === shown);
 });
 
 export async function renderNote(relPath: string): Promise<void> {
@@ -66,13 +68,13 @@ export async function renderNote(relPath: string): Promise<void> {
   applyNoteDatesPlacement();
   page.label();
   applyViewMode();
-  void showBacklinks(node, isCurrent);
+  void showBacklinks(page, isCurrent);
 
   if (page.drawn) {
-    const { frontmatter, version } = await readNote(relPath);
+    const stored = await readNote(relPath);
     if (!isCurrent()) return;
-    if (isUpToDate(page, version)) {
-      page.note.frontmatter = frontmatter;
+    if (isUpToDate(page, stored)) {
+      page.note.frontmatter = stored.frontmatter;
       page.showHeader();
       return;
     }
@@ -84,6 +86,7 @@ export async function renderNote(relPath: string): Promise<void> {
   page.showHeader();
   page.saveState.show();
   page.figures.count(opened.body);
+  page.warning.hidden = !opened.invalidFrontmatter;
   if (opened.invalidFrontmatter) showQuickFeedback(t("app.ed.invalidFrontmatterWarning"));
   if (wasOpen) restoreEditorViewState({ focus: hadFocus });
   else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
@@ -150,7 +153,7 @@ function saveHooksOf(page: ShownPage) {
 }
 
 /** Unsaved text counts more than what another program wrote; saving it will tell of the conflict. */
-function isUpToDate({ note, drawn }: ShownPage, version: string): boolean {
+function isUpToDate({ drawn, warning }: ShownPage, stored: NoteRecord): boolean {
   const links = noteIndex();
   const sameLinks =
     drawn?.links.length === links.length &&
@@ -158,13 +161,16 @@ function isUpToDate({ note, drawn }: ShownPage, version: string): boolean {
       const before = drawn.links[index];
       return before?.title === title && before.relPath === relPath;
     });
-  const sameText = isDirty() || showsNoteVersion(note.relPath, version);
+  const canBeWritten = stored.invalidFrontmatter !== true;
+  const sameText =
+    isDirty() ||
+    (canBeWritten === warning.hidden && showsNoteVersion(stored.relPath, stored.version));
   return sameText && sameLinks && drawn.language === getLanguage();
 }
 
-async function showBacklinks(node: NoteNode, isCurrent: () => boolean): Promise<void> {
+async function showBacklinks({ note }: ShownPage, isCurrent: () => boolean): Promise<void> {
   try {
-    await renderIncomingLinks(node.relPath, noteTitle(node), isCurrent);
+    await renderIncomingLinks(note.relPath, noteTitle(note), isCurrent);
   } catch (error) {
     console.error("[Vrelka Wiki] Rückverweise konnten nicht geladen werden", error);
   }

@@ -28,6 +28,8 @@ export interface NotePage {
   previewContainer: HTMLElement;
   saveState: SaveState;
   figures: TextFigures;
+  /** Shown while the front matter can't be read, which keeps the note from being changed. */
+  warning: HTMLElement;
   /** Brings the header in line with the note's record. */
   showHeader(): void;
   /** Writes every text again that is not part of the note, in the current language. */
@@ -110,11 +112,15 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
   const rail = labelled(element("aside", { id: "noteRail", class: "note-rail" }), (aside) =>
     aside.setAttribute("aria-label", t("app.dash.backlinksAria")),
   );
+  const warning = labelled(element("p", { class: "note-warning", hidden: true }), (paragraph) => {
+    paragraph.textContent = t("app.ed.invalidFrontmatterWarning");
+  });
   const page = element(
     "div",
     { class: "note-page" },
     header,
     toolbar.element,
+    warning,
     element(
       "div",
       { id: "noteSplit", class: "note-split mode-split" },
@@ -138,6 +144,7 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
     previewContainer,
     saveState,
     figures,
+    warning,
     showHeader,
     label() {
       for (const write of labels) write();

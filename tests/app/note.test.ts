@@ -1,0 +1,110 @@
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { Key } from "selenium-webdriver";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Application, readNoteFile, startApplication } from "./application";
+
+const ROSES = "Haus/Garten/Rosen.md";
+const FRONT_MATTER = `---
+title: Rosen
+tags: [garten]
+eigenes: bleibt
+created: "2025-01-02T10:00:00.000Z"
+modified: "2025-01-02T10:00:00.000Z"
+---
+`;
+
+let application: Application;
+
+beforeEach(async () => {
+  application = await startApplication({
+    notes: {
+      [ROSES]: `${FRONT_MATTER}# Rosen\n\n- [ ] Schneiden\n`,
+      "Haus/Garten/Tulpen.md": "Neben den [[Rosen]].\n",
+      "Haus/Garten/Nelken.md": "Allein.\n",
+    },
+    config: { categoryStartupBehavior: "allOpen" },
+  });
+  await openNote(ROSES);
+  const isReady = "return document.activeElement.matches('.cm-content')";
+  await application.wait(
+    () => application.driver.executeScript(isReady),
+    "the editor has the focus",
+  );
+});
+afterEach(() => application.stop());
+
+const openNote = (relPath: string) => application.click(`.nav-link[data-relpath="${relPath}"]`);
+const textOf = async (selector: string) => (await application.find(selector)).getText();
+const type = (text: string) => application.driver.actions().sendKeys(text).perform();
+const save = () =>
+  application.driver.actions().keyDown(Key.CONTROL).sendKeys("s").keyUp(Key.CONTROL).perform();
+const shows = (selector: string, text: string) =>
+  application.wait(async () => (await textOf(selector)).includes(text), `${selector}: ${text}`);
+
+test("what is typed is shown beside the text and saved below the note's front matter", async () => {
+  await shows("#incomingLinks", "Tulpen");
+  await type("Im Mai.");
+  await shows("#previewContainer", "Im Mai.");
+  await shows("#dirtyLabel", "ungespeichert");
+  await save();
+  await shows("#dirtyLabel", "✓ gespeichert");
+
+  // A click in the preview changes the same text and saves it at once.
+  await application.click("#previewContainer input[type=checkbox]");
+  await application.wait(
+    () => readNoteFile(application, ROSES).includes("[x]"),
+    "the task is done",
+  );
+  const [, frontMatter, body] = readNoteFile(application, ROSES).split("---\n");
+  expect(body).toBe("# Rosen\nIm Mai.\n- [x] Schneiden\n");
+  expect(frontMatter).toContain("eigenes: bleibt");
+  expect(frontMatter).not.toMatch(/modified: "?2025/);
+});
+
+test("text that another program has written is not overwritten, and typed text is kept", async () => {
+  const outside = `${FRONT_MATTER}Von außen.\n`;
+  writeFileSync(join(application.wiki, ROSES), outside);
+  await type("Von innen.");
+  await save();
+  await shows("#dirtyLabel", "Außerhalb geändert");
+  expect(readNoteFile(application, ROSES)).toBe(outside);
+  await type(" Und mehr.");
+  await shows("#previewContainer", "Von innen. Und mehr.");
+  await shows("#dirtyLabel", "Außerhalb geändert");
+});
+
+test("while a note is saved slowly, only the last note that was asked for opens", async () => {
+  const { driver } = application;
+  await driver.executeScript(`window.opened = [];
+    addEventListener("vrelka:active-note-changed", ({ detail }) => opened.push(detail.relPath));`);
+  await type("Im Mai.");
+  const backEnd = backEndProcess(application.folder);
+  process.kill(backEnd, "SIGSTOP");
+  try {
+    await openNote("Haus/Garten/Tulpen.md");
+    await openNote("Haus/Garten/Nelken.md");
+  } finally {
+    process.kill(backEnd, "SIGCONT");
+  }
+  await shows(".cm-content", "Allein.");
+  const opened = await driver.executeScript<(string | null)[]>("return opened");
+  expect(opened.filter(Boolean)).toEqual(["Haus/Garten/Nelken.md"]);
+  expect(readNoteFile(application, ROSES)).toContain("Im Mai.");
+});
+
+/** Stopping it makes every file operation of the application wait. */
+function backEndProcess(home: string): number {
+  const processes = readdirSync("/proc").filter((name) => /^\d+$/.test(name));
+  const backEnd = processes.find((id) => {
+    try {
+      const command = readFileSync(`/proc/${id}/cmdline`, "utf8");
+      const environment = readFileSync(`/proc/${id}/environ`, "utf8").split("\0");
+      return /node\0.*bin\/vrelka-wiki/.test(command) && environment.includes(`HOME=${home}`);
+    } catch {
+      return false;
+    }
+  });
+  if (!backEnd) throw new Error("The back end does not run.");
+  return Number(backEnd);
+}
