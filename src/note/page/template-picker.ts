@@ -208,7 +208,7 @@ function previewOf(choice: TemplateChoice): HTMLElement[] {
     // The keys scroll it.
     element(
       "pre",
-      { id: "tmplPreviewCode", tabindex: 0, "aria-labelledby": "tmplPreviewTitle" },
+      { id: "tmplPreviewCode", role: "region", tabindex: 0, "aria-labelledby": "tmplPreviewTitle" },
       text,
     ),
   ];
