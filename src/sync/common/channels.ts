@@ -1,9 +1,11 @@
+import type { SyncCredentials } from "./records";
+
 export interface SyncRequests {
   "sync:getSettings": () => unknown;
   "sync:saveSettings": (settings: unknown) => unknown;
   "sync:savePassword": (password: string) => unknown;
   "sync:clearPassword": () => unknown;
-  "sync:testConnection": (settings: unknown) => unknown;
+  "sync:testConnection": (credentials: SyncCredentials) => { success: true };
   "sync:uploadAll": (settings: unknown) => unknown;
   "sync:syncAll": (settings: unknown) => unknown;
   "sync:resolveConflict": (payload: unknown) => unknown;

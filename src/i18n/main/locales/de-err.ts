@@ -57,6 +57,11 @@ export default {
     invalidUrl: "Bitte eine gültige WebDAV-URL angeben.",
     urlCredentials:
       "Bitte Benutzername und Passwort in die eigenen Felder eintragen, nicht in die Adresse.",
+    refused: "Der Server hat die Anmeldung abgelehnt. Bitte Benutzername und Passwort prüfen.",
+    noFolder: "Unter dieser Adresse gibt es auf dem Server keinen WebDAV-Ordner.",
+    untrusted: "Dem Zertifikat des Servers wird nicht vertraut.",
+    unreachable: "Der Server ist nicht erreichbar. Bitte Adresse und Internetverbindung prüfen.",
+    noAnswer: "Der Server hat nicht rechtzeitig geantwortet. Bitte später noch einmal versuchen.",
     fileTooBig: "Die Datei auf dem Server ist größer als {mb} MB und wird nicht heruntergeladen.",
     passwordAddressChanged:
       "Die Sync-Adresse oder der Benutzer wurde geändert. Bitte das Passwort in den Sync-Einstellungen neu eingeben.",

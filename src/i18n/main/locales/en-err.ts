@@ -51,6 +51,11 @@ export default {
     invalidUrl: "Please enter a valid WebDAV URL.",
     urlCredentials:
       "Please enter the username and password in their own fields, not in the address.",
+    refused: "The server refused the login. Please check the username and password.",
+    noFolder: "There is no WebDAV folder on the server at this address.",
+    untrusted: "The server’s certificate is not trusted.",
+    unreachable: "The server cannot be reached. Please check the address and your connection.",
+    noAnswer: "The server did not answer in time. Please try again later.",
     fileTooBig: "The file on the server is larger than {mb} MB and is not downloaded.",
     passwordAddressChanged:
       "The sync address or username was changed. Please enter the password again in the sync settings.",

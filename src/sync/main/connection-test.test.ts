@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { tMain } from "../../i18n/main/i18n-main";
+import { testConnection } from "./connection-test";
+import { startTestServer, TEST_USER, type TestServer } from "./test-server";
+
+let server: TestServer;
+
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.stop());
+
+test("connects, and says why not in the user's words", async () => {
+  const right = { ...TEST_USER, url: ` ${server.url}/ `, allowSelfSigned: true };
+  await testConnection(right);
+  await expect(testConnection({ ...right, allowSelfSigned: false })).rejects.toThrow(
+    tMain("err.sync.untrusted"),
+  );
+  await expect(testConnection({ ...right, password: "falsch" })).rejects.toThrow(
+    tMain("err.sync.refused"),
+  );
+  await expect(testConnection({ ...right, url: `${server.url}/nichts` })).rejects.toThrow(
+    tMain("err.sync.noFolder"),
+  );
+  await expect(testConnection({ ...right, url: "https://127.0.0.1:9" })).rejects.toThrow(
+    tMain("err.sync.unreachable"),
+  );
+});
+
+test("does not wait for a silent server for ever", async () => {
+  const silent = await startTestServer({ silent: true });
+  const credentials = { ...TEST_USER, url: silent.url, allowSelfSigned: true };
+  await expect(testConnection(credentials, 200)).rejects.toThrow(tMain("err.sync.noAnswer"));
+  await silent.stop();
+});
+
+test.each([
+  ["", "err.sync.invalidUrl"],
+  ["cloud.example.org/dav", "err.sync.invalidUrl"],
+  ["anna:geheim@cloud.example.org/dav", "err.sync.invalidUrl"],
+  ["http://localhost/dav", "err.sync.httpsRequired"],
+  ["https://anna:geheim@cloud.example.org/dav", "err.sync.urlCredentials"],
+  ["https://anna@cloud.example.org/dav", "err.sync.urlCredentials"],
+] as const)("refuses the address %o before anything is sent", async (url, message) => {
+  await expect(testConnection({ ...TEST_USER, url })).rejects.toThrow(tMain(message));
+});

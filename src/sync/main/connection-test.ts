@@ -1,0 +1,83 @@
+// Tries a connection to a WebDAV server, and says in the user's words why it failed.
+import type { RequestRegistry } from "../../bridge/main/registry";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import type { OpenProject } from "../../wiki/common/records";
+import { isRecord } from "../../wiki/main/object-utils";
+import { requireProjectConfig } from "../../wiki/main/project";
+import type { SyncCredentials } from "../common/records";
+import { bindingOf, type SyncPasswords } from "./password-store";
+import { createSecureWebDavClient } from "./webdav-client";
+
+interface ConnectionTestOptions {
+  registry: RequestRegistry;
+  getCurrentProject: () => OpenProject;
+  passwords: SyncPasswords;
+}
+
+const LONGEST_WAIT = 20_000;
+
+/** Serves the set-up window too; no wiki needs to be open. */
+export function registerConnectionTest(options: ConnectionTestOptions): void {
+  const { registry, getCurrentProject, passwords } = options;
+  registry.handle("sync:testConnection", async (_event, given) => {
+    const credentials = await withSavedPassword(given, getCurrentProject().path, passwords);
+    await testConnection(credentials);
+    return { success: true } as const;
+  });
+}
+
+export async function testConnection(
+  { url, username = "", password = "", allowSelfSigned }: Partial<SyncCredentials>,
+  longestWait = LONGEST_WAIT,
+): Promise<void> {
+  const client = createSecureWebDavClient(url, username, password, allowSelfSigned === true);
+  const signal = AbortSignal.timeout(longestWait);
+  try {
+    await client.getDirectoryContents("/", { signal });
+  } catch (error) {
+    throw signal.aborted ? new Error(tMain("err.sync.noAnswer")) : explainFailure(error);
+  }
+}
+
+/** Completes a request without a password with the open wiki's own, when that belongs to the server. */
+export async function withSavedPassword(
+  given: unknown,
+  projectPath: string | null,
+  passwords: SyncPasswords,
+): Promise<Partial<SyncCredentials>> {
+  const credentials: Partial<SyncCredentials> = isRecord(given) ? given : {};
+  const { url, username = "", password } = credentials;
+  if ((typeof password === "string" && password) || !projectPath) return credentials;
+  if (!(await passwords.canStoreSecurely())) return credentials;
+  try {
+    const config = requireProjectConfig(projectPath);
+    const stored = bindingOf(config);
+    if (!stored.url || stored.url !== url || stored.username !== username) return credentials;
+    const answer = await passwords.resolveBoundPassword(projectPath, config);
+    if (!("password" in answer)) return credentials;
+    return { ...credentials, ...answer, allowSelfSigned: stored.allowSelfSigned };
+  } catch {
+    return credentials;
+  }
+}
+
+/** The client's own text follows in brackets: it helps whoever runs the server. */
+export function explainFailure(error: unknown): Error {
+  const { status, code } = error as { status?: number; code?: string };
+  const message = messageOf(error);
+  const explanation = explain(status, code);
+  return explanation ? new Error(`${explanation} (${message})`, { cause: error }) : toError(error);
+}
+
+function explain(status: number | undefined, code = ""): string | undefined {
+  if (status === 401 || status === 403) return tMain("err.sync.refused");
+  if (status === 404 || status === 405) return tMain("err.sync.noFolder");
+  if (status !== undefined) return undefined;
+  if (/CERT|SELF_SIGNED|LEAF_SIGNATURE/.test(code)) return tMain("err.sync.untrusted");
+  return /^(E[A-Z]+|ERR_SSL.*)$/.test(code) ? tMain("err.sync.unreachable") : undefined;
+}
+
+function toError(error: unknown): Error {
+  return error instanceof Error ? error : new Error(String(error));
+}

@@ -1,0 +1,142 @@
+// Keeps the sync password of each wiki, encrypted with a key of the user's keychain, outside the wiki's
+// folder. It is bound to the server, the user and the certificate setting that it was given for, so
+// that a configuration changed from outside never sends it elsewhere.
+import { mkdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { SecretStore } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
+
+export interface PasswordBinding {
+  url: string;
+  username: string;
+  allowSelfSigned: boolean;
+}
+
+/** Without an address the entry was written by an older version and is bound at its first use. */
+export interface CredentialEntry {
+  enc: string;
+  binding: PasswordBinding | null;
+}
+
+/** What stood in the store for a wiki before its password was saved. */
+export interface PreviousEntry {
+  existed: boolean;
+  value: unknown;
+}
+
+export type BoundPassword = { password: string } | { mismatch: true } | { none: true };
+
+/** By the path of the wiki's folder, exactly as the back end holds it. */
+type CredentialStore = Record<string, unknown>;
+
+export interface SyncPasswords {
+  canStoreSecurely(): Promise<boolean>;
+  savePasswordForProject(
+    projectPath: string,
+    password: string,
+    binding?: Partial<PasswordBinding>,
+  ): Promise<PreviousEntry>;
+  /** Undoes a save. */
+  restorePasswordForProject(projectPath: string, previous: PreviousEntry): void;
+  resolveBoundPassword(projectPath: string, config: ProjectConfig): Promise<BoundPassword>;
+  load(): CredentialStore;
+  save(store: CredentialStore): void;
+}
+
+export function createSyncPasswords(secrets: SecretStore, userDataFolder: string): SyncPasswords {
+  const file = join(userDataFolder, "sync-credentials.json");
+
+  function load(): CredentialStore {
+    try {
+      const store: unknown = JSON.parse(readFileSync(file, "utf8"));
+      return isRecord(store) ? store : {};
+    } catch {
+      return {};
+    }
+  }
+
+  function save(store: CredentialStore): void {
+    mkdirSync(userDataFolder, { recursive: true, mode: 0o700 });
+    atomicWriteFileSync(file, JSON.stringify(store, null, 2), { mode: 0o600 });
+  }
+
+  return {
+    load,
+    save,
+    canStoreSecurely: () => secrets.available(),
+    async savePasswordForProject(projectPath, password, binding) {
+      if (!(await secrets.available())) throw new Error(tMain("err.sync.noKeyring"));
+      const enc = await secrets.encrypt(password ?? "");
+      const store = load();
+      const existed = Object.hasOwn(store, projectPath);
+      const previous = { existed, value: existed ? store[projectPath] : null };
+      save(withOwnValue(store, projectPath, storedEntry(enc, binding)));
+      return previous;
+    },
+    restorePasswordForProject(projectPath, previous) {
+      if (typeof previous?.existed !== "boolean") {
+        throw new Error(tMain("err.sync.invalidPrevCreds"));
+      }
+      save(withOwnValue(load(), projectPath, previous.existed ? previous.value : undefined));
+    },
+    async resolveBoundPassword(projectPath, config) {
+      const entry = readCredentialEntry(ownValue(load(), projectPath));
+      if (!entry) return { none: true };
+      const current = bindingOf(config);
+      if (!entry.binding) {
+        try {
+          save(withOwnValue(load(), projectPath, storedEntry(entry.enc, current)));
+        } catch {
+          // The next use binds it.
+        }
+      } else if (!sameBinding(entry.binding, current)) return { mismatch: true };
+      return secrets.decrypt(entry.enc).then(
+        (password) => ({ password }),
+        () => ({ none: true }),
+      );
+    },
+  };
+}
+
+export function readCredentialEntry(value: unknown): CredentialEntry | undefined {
+  if (typeof value === "string") return value ? { enc: value, binding: null } : undefined;
+  const enc = ownValue(value, "enc");
+  if (typeof enc !== "string" || enc === "") return undefined;
+  const { url, username, allowSelfSigned } = value as Record<string, unknown>;
+  if (typeof url !== "string") return { enc, binding: null };
+  return {
+    enc,
+    binding: { url, username: textOf(username), allowSelfSigned: allowSelfSigned === true },
+  };
+}
+
+/** What the configuration asks for now. */
+export function bindingOf(config: ProjectConfig): PasswordBinding {
+  const sync = ownValue(config, "sync");
+  return {
+    url: textOf(ownValue(sync, "url")),
+    username: textOf(ownValue(sync, "username")),
+    allowSelfSigned: ownValue(sync, "allowSelfSignedCertificate") === true,
+  };
+}
+
+export function sameBinding(one: PasswordBinding, other: PasswordBinding): boolean {
+  return (
+    one.url === other.url &&
+    one.username === other.username &&
+    one.allowSelfSigned === other.allowSelfSigned
+  );
+}
+
+function storedEntry(enc: string, binding: Partial<PasswordBinding> | undefined): unknown {
+  if (typeof binding?.url !== "string") return enc;
+  const { url, username, allowSelfSigned } = binding;
+  return { enc, url, username: textOf(username), allowSelfSigned: allowSelfSigned === true };
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

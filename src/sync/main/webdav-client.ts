@@ -1,0 +1,47 @@
+// Checks the address of a WebDAV server and makes the client that talks to it.
+import { Agent } from "node:https";
+import { createClient, type WebDAVClient } from "webdav";
+import { tMain } from "../../i18n/main/i18n-main";
+
+const LONGEST_ADDRESS = 2048;
+
+/** Answers the trimmed address, or raises what is wrong with it. */
+export function validateWebDavUrl(url: unknown): string {
+  const address = typeof url === "string" ? url.trim() : "";
+  if (!parse(address)?.hostname) throw new Error(tMain("err.sync.invalidUrl"));
+  requireEncryptedAddress(address);
+  return address;
+}
+
+/** For an address that goes into a wiki's configuration, which backups carry along. */
+export function requireStorableUrl(address: string): void {
+  if (address.length > LONGEST_ADDRESS) throw new Error(tMain("err.setting.invalid"));
+  requireEncryptedAddress(address);
+}
+
+export function urlHasCredentials(url: string): boolean {
+  const address = parse(url.trim());
+  return Boolean(address?.username || address?.password);
+}
+
+/** Only this one client accepts an unverified certificate, and it still encrypts. */
+export function createSecureWebDavClient(
+  url: unknown,
+  username: string,
+  password: string,
+  allowSelfSigned = false,
+): WebDAVClient {
+  const address = validateWebDavUrl(url);
+  const leniency =
+    allowSelfSigned === true ? { httpsAgent: new Agent({ rejectUnauthorized: false }) } : {};
+  return createClient(address, { username, password, ...leniency });
+}
+
+function requireEncryptedAddress(address: string): void {
+  if (parse(address)?.protocol !== "https:") throw new Error(tMain("err.sync.httpsRequired"));
+  if (urlHasCredentials(address)) throw new Error(tMain("err.sync.urlCredentials"));
+}
+
+function parse(address: string): URL | undefined {
+  return URL.canParse(address) ? new URL(address) : undefined;
+}
