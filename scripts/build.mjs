@@ -111,6 +111,7 @@ async function copyPages() {
     await cp(join(root, "src/pages", folder), join(pages, folder), { recursive: true });
   }
   await writeFile(join(pages, "css/components.css"), await componentRules());
+  await addPrefixes(join(pages, "css"));
 
   const fonts = {
     "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
@@ -132,6 +133,20 @@ async function copyPages() {
     recursive: true,
     filter: (path) => !/\.(ttf|woff)$/.test(path),
   });
+}
+
+/** The engine knows some properties, such as `user-select`, only under a name of its own. */
+async function addPrefixes(folder) {
+  const { transform } = await import("esbuild");
+  const sheets = (await readdir(folder)).filter((file) => file.endsWith(".css"));
+  await Promise.all(
+    sheets.map(async (file) => {
+      const path = join(folder, file);
+      const sheet = await readFile(path, "utf8");
+      const { code } = await transform(sheet, { loader: "css", target: "safari17" });
+      await writeFile(path, code);
+    }),
+  );
 }
 
 /** The rules that stand beside the components, in one sheet. */

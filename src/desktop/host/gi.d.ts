@@ -495,7 +495,8 @@ declare module "gi://Gtk?version=3.0" {
     }
     interface SelectionData {
       get_data(): Uint8Array | null;
-      get_uris(): string[];
+      /** Null for anything but files. */
+      get_uris(): string[] | null;
     }
     class Settings extends GObject.Object {
       static get_default(): Settings;

@@ -38,7 +38,7 @@ export function followIncomingFiles(
   let dropped: DraggedFile[] = [];
 
   view.connect("drag-data-received", (_view, context, _x, _y, data: Gtk.SelectionData) => {
-    const files = data.get_uris().flatMap(readFacts);
+    const files = (data.get_uris() ?? []).flatMap(readFacts);
     if (context === drag && files.length === 0) return;
     drag = context;
     dragged = files;

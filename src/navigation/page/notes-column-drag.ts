@@ -1,9 +1,9 @@
 // Drags a card of the notes column with the pointer: to another place among the cards, into the free
 // part of the list or onto a category of the tree.
-import { element } from "../../frame/page/element";
 import type { EntryType } from "../../frame/page/features";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, endEntryDrag, startEntryDrag } from "../../frame/page/state";
+import { createDragBadge, moveDragBadge } from "./drag-badge";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
 import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
@@ -64,19 +64,12 @@ function startDrag(card: HTMLElement): CardDrag {
   card.classList.add("dragging");
   document.body.classList.add("d4-is-dragging");
   const title = part(card, ".d4-nc-title").textContent ?? "";
-  const badge = element(
-    "div",
-    { class: "d4-drag-floating-badge" },
-    element("span", { class: "d4-dfb-icon", "aria-hidden": "true" }, "📄"),
-    element("span", { class: "d4-dfb-title" }, title),
-  );
-  document.body.append(badge);
-  return { card, badge, over: null };
+  return { card, badge: createDragBadge(title), over: null };
 }
 
-function followDrag(drag: CardDrag, { clientX, clientY }: PointerEvent): void {
-  drag.badge.style.left = `${clientX}px`;
-  drag.badge.style.top = `${clientY}px`;
+function followDrag(drag: CardDrag, event: PointerEvent): void {
+  const { clientX, clientY } = event;
+  moveDragBadge(drag.badge, event);
   const under = document.elementFromPoint(clientX, clientY);
   const card = under?.closest<HTMLElement>(".d4-note-card");
   const category = under?.closest<HTMLElement>(".nav-group");

@@ -2,6 +2,7 @@
 // from outside become notes.
 import type { EntryType } from "../../frame/page/features";
 import { els, endEntryDrag, startEntryDrag, state } from "../../frame/page/state";
+import { createDragBadge } from "./drag-badge";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
 import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
@@ -34,11 +35,21 @@ function startDrag(event: DragEvent): void {
   if (!target) return;
   event.stopPropagation();
   startEntryDrag(target.relPath, target.type);
-  const shown = target.row.querySelector(".group-header-row") ?? target.row;
-  event.dataTransfer?.setData("text/plain", target.relPath);
-  event.dataTransfer?.setDragImage?.(shown, 12, shown.clientHeight / 2);
-  if (event.dataTransfer) event.dataTransfer.effectAllowed = "all";
+  if (event.dataTransfer) {
+    event.dataTransfer.setData("text/plain", target.relPath);
+    event.dataTransfer.effectAllowed = "all";
+    showAtPointer(event.dataTransfer, target);
+  }
   target.row.classList.add("dragging");
+}
+
+/** The engine takes its picture when this event is over. */
+function showAtPointer(data: DataTransfer, { row, type }: Target): void {
+  const title = part(row, ".g-label, .nl-title").textContent ?? "";
+  const badge = createDragBadge(title, type === "note" ? "📄" : "📁");
+  badge.classList.add("is-picture");
+  data.setDragImage?.(badge, -14, 0);
+  setTimeout(() => badge.remove());
 }
 
 function endDrag(event: DragEvent): void {
