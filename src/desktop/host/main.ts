@@ -20,7 +20,6 @@ import { keepClipboard, readClipboard, writeClipboard } from "./clipboard";
 import { followDarkMode } from "./dark-mode";
 import { chooseFile, showMessage } from "./dialogs";
 import { getSecretKey, hasSecretService } from "./keychain";
-import { findPressedItem } from "./menu";
 import { openAddress } from "./open-address";
 import { followScreens, readScreens } from "./screens";
 import { listDictionaries } from "./spelling";
@@ -67,12 +66,8 @@ const functions: HostFunctions = {
       host,
       context,
       parent: windows.get(options.parent ?? 0)?.window,
-      handleKey(event) {
-        const item = findPressedItem(menu, event);
-        if (item) choose(item);
-        return item !== undefined;
-      },
-      choose,
+      getMenu: () => menu,
+      choose: (item) => choose(item, id),
       async answerMessage(text) {
         return (await pipe.ask(id, "message", [], text)).bytes ?? new Uint8Array();
       },
@@ -88,7 +83,11 @@ const functions: HostFunctions = {
   },
   async createTray(options) {
     tray?.destroy();
-    tray = await createHostTray(options, () => emit("tray-activated"), choose);
+    tray = await createHostTray(
+      options,
+      () => emit("tray-activated"),
+      (item) => choose(item),
+    );
     return tray !== undefined;
   },
   setTrayIcon: (path) => tray?.setIcon(path),
@@ -121,10 +120,11 @@ function visibleWindow(id: number | undefined): Gtk.Window | null {
   return window?.get_visible() ? window : null;
 }
 
-function choose(item: HostMenuItem): void {
-  const focused = [...windows.values()].find(({ state }) => state.focused);
+/** Commands of the desktop's own run on the window that the menu or the key belongs to. */
+function choose(item: HostMenuItem, id?: number): void {
+  const window = windows.get(id ?? 0);
   if (!item.role) emit("menu-chosen", item.key);
-  else if (focused) runRole(focused, item.role);
+  else if (window) runRole(window, item.role);
 }
 
 function runRole({ functions: window, state }: HostWindow, role: MenuRole): void {

@@ -12,8 +12,12 @@ export type EmitWindowEvent = <K extends keyof HostWindowEvents>(
 
 export interface WindowMirror {
   readonly state: WindowState;
-  readonly bounds: Rectangle;
+  /** Where the window is while it is neither maximised nor full-screen. */
+  readonly normalBounds: Rectangle | undefined;
 }
+
+/** A window manager may report the new size before it says that the window is maximised. */
+const SETTLE_TIME = 250;
 
 export function followWindowState(
   window: Gtk.Window,
@@ -22,6 +26,7 @@ export function followWindowState(
 ): WindowMirror {
   let state: WindowState = NEW_WINDOW;
   let bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+  let normalBounds: Rectangle | undefined;
 
   function change(changes: Partial<WindowState>): void {
     const next = { ...state, ...changes };
@@ -51,6 +56,10 @@ export function followWindowState(
     if (sameValues(next, bounds)) return;
     bounds = next;
     emit("bounds", bounds);
+    setTimeout(() => {
+      const normal = state.visible && !state.maximized && !state.fullScreen && !state.minimized;
+      if (normal && bounds === next) normalBounds = next;
+    }, SETTLE_TIME);
   }
 
   for (const signal of ["window-state-event", "notify::is-active", "show", "hide"]) {
@@ -73,8 +82,8 @@ export function followWindowState(
     get state() {
       return state;
     },
-    get bounds() {
-      return bounds;
+    get normalBounds() {
+      return normalBounds;
     },
   };
 }

@@ -5,10 +5,15 @@ import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { EditCommand, WindowState } from "../desktop";
 import { DRAGGED, type WindowRequest } from "../page/relay-names";
-import type { HostOptions, HostWindowFunctions, HostWindowOptions } from "../protocol";
+import type {
+  HostMenuItem,
+  HostOptions,
+  HostWindowFunctions,
+  HostWindowOptions,
+} from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { followIncomingFiles } from "./incoming-files";
-import { type ChooseItem, popUpMenu } from "./menu";
+import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
 import { printToPdf } from "./print";
@@ -30,8 +35,7 @@ export interface HostWindowParts {
   context: WebKit.WebContext;
   parent: Gtk.Window | undefined;
   answerMessage(text: Uint8Array): Promise<Uint8Array>;
-  /** Takes every key that the page has left over; true when it was used. */
-  handleKey(event: Gdk.Event): boolean;
+  getMenu(): HostMenuItem[];
   choose: ChooseItem;
   emit: EmitWindowEvent;
 }
@@ -87,7 +91,6 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   setSize();
 
   let ready = false;
-  let wasShown = false;
   let closing = false;
   let gone = false;
   /** The page has been asked already, or must not be. */
@@ -122,7 +125,12 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       forgetWebProcess(view);
       emit("closed");
     });
-    window.connect_after("key-press-event", (_window, event) => parts.handleKey(event));
+    // What comes here the page has left over.
+    window.connect_after("key-press-event", (_window, event: Gdk.Event) => {
+      const item = findPressedItem(parts.getMenu(), event);
+      if (item) parts.choose(item);
+      return item !== undefined;
+    });
     view.connect("web-process-terminated", (_view, reason) => {
       const name = TERMINATION_REASONS[reason];
       if (name) emit("page-crashed", name);
@@ -163,10 +171,12 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
     functions: {
       show() {
-        // Window managers place a window anew when it comes back.
-        const { bounds, state } = mirror;
-        if (wasShown && !state.visible && !state.maximized) window.move(bounds.x, bounds.y);
-        wasShown = true;
+        const { normalBounds: normal, state } = mirror;
+        if (normal && !state.visible) {
+          // Window managers place a window anew when it comes back, and forget its normal size.
+          window.move(normal.x, normal.y);
+          if (resizable) window.resize(normal.width, normal.height);
+        }
         window.show();
       },
       hide: () => window.hide(),
