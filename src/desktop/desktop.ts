@@ -59,6 +59,10 @@ export interface WindowOptions {
   developerTools?: boolean;
 }
 
+/**
+ * A frameless window with one page. The page gets dropped files and pasted pictures in the standard
+ * events, and moves its window by elements with `data-window-drag`.
+ */
 export interface DesktopWindow {
   readonly id: number;
   readonly destroyed: boolean;
@@ -115,7 +119,7 @@ export interface WindowState {
 }
 
 export interface WindowEvents {
-  /** The page has painted for the first time and the window may be shown. */
+  /** The page's document stands, its scripts have run, and the window may be shown. Comes once. */
   ready: () => void;
   /** The page and its scripts have loaded; again after every reload. */
   loaded: () => void;
@@ -170,6 +174,7 @@ export interface TrayOptions {
   icon: string;
   tooltip: string;
   menu: MenuItem[];
+  /** A click on the icon itself; some panels open the menu instead. */
   onActivate: () => void;
 }
 
