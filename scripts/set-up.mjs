@@ -22,6 +22,7 @@ const TESTS = {
   "webkit2gtk-driver": "/usr/bin/WebKitWebDriver",
   xvfb: "/usr/bin/Xvfb",
   xauth: "/usr/bin/xauth",
+  xdotool: "/usr/bin/xdotool",
   dbus: "/usr/bin/dbus-daemon",
   "gnome-keyring": "/usr/bin/gnome-keyring-daemon",
 };

@@ -1,6 +1,7 @@
 // Starts the built application on its own profile and drives its windows as a user would.
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -26,10 +27,19 @@ export interface Application {
   /** Waits until the check answers something true, and answers it. */
   wait<T>(check: () => Promise<T> | T, what: string): Promise<NonNullable<T>>;
   screenshot(path: string): Promise<void>;
-  stop(): Promise<void>;
+  /** What the application has written on its console. */
+  log(): string;
+  /** Starts it a second time on the same profile and resolves when that process has ended. */
+  startAgain(): Promise<void>;
+  /** `keepFolder` leaves everything for the next start. */
+  stop(options?: { keepFolder?: boolean }): Promise<void>;
 }
 
 export interface ApplicationOptions {
+  /** Goes on with the folder that an earlier start left. */
+  folder?: string;
+  /** Another built copy of the application. */
+  root?: string;
   /** Notes of the wiki by path; a wiki is made of them before the start. */
   notes?: Record<string, string>;
   config?: Record<string, unknown>;
@@ -43,31 +53,40 @@ export interface ApplicationOptions {
 }
 
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
-  const folder = mkdtempSync(join(tmpdir(), "vrelka-test-"));
+  const { folder = mkdtempSync(join(tmpdir(), "vrelka-test-")), root = ROOT } = options;
   const wiki = join(folder, "wiki");
-  mkdirSync(wiki);
+  mkdirSync(wiki, { recursive: true });
   if (options.notes || options.config || options.prepare) makeWiki(folder, wiki, options);
   const answers = join(folder, "answers.jsonl");
   const lines = options.answers?.(folder) ?? [];
   writeFileSync(answers, lines.map((line) => `${JSON.stringify(line)}\n`).join(""));
 
   const port = await freePort();
+  const environment = {
+    ...process.env,
+    HOME: folder,
+    XDG_CONFIG_HOME: join(folder, "config"),
+    XDG_DATA_HOME: join(folder, "data"),
+    XDG_CACHE_HOME: join(folder, "cache"),
+    VRELKA_DIALOG_ANSWERS: answers,
+    ...options.environment,
+  };
   const server = spawn("WebKitWebDriver", [`--port=${port}`], {
-    stdio: ["ignore", "inherit", "inherit"],
-    env: {
-      ...process.env,
-      HOME: folder,
-      XDG_CONFIG_HOME: join(folder, "config"),
-      XDG_DATA_HOME: join(folder, "data"),
-      XDG_CACHE_HOME: join(folder, "cache"),
-      VRELKA_DIALOG_ANSWERS: answers,
-      ...options.environment,
-    },
+    stdio: ["ignore", "pipe", "pipe"],
+    env: environment,
   });
+  let log = "";
+  for (const stream of [server.stdout, server.stderr]) {
+    stream.setEncoding("utf8").on("data", (text: string) => {
+      log += text;
+      process.stderr.write(text);
+    });
+  }
+  const binary = join(root, "bin/vrelka-wiki");
   const capabilities = new Capabilities({
     browserName: "vrelka-wiki",
     "webkitgtk:browserOptions": {
-      binary: join(ROOT, "bin/vrelka-wiki"),
+      binary,
       args: ["--automation", ...(options.arguments ?? [])],
     },
   });
@@ -92,10 +111,17 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     async screenshot(path) {
       writeFileSync(path, await driver.takeScreenshot(), "base64");
     },
-    async stop() {
+    log: () => log,
+    async startAgain() {
+      const second = spawn(binary, { env: environment, stdio: "inherit" });
+      await new Promise((resolve) => second.once("exit", resolve));
+    },
+    async stop({ keepFolder = false } = {}) {
       await driver.quit().catch(() => undefined);
       server.kill();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      if (keepFolder) return;
+      // The engine may still be writing into its caches; only this form then begins anew.
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
   return application;

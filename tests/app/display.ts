@@ -14,7 +14,7 @@ export default async function setup(): Promise<() => void> {
   };
 }
 
-function startDisplay(processes: ChildProcess[]): Promise<string> {
+export function startDisplay(processes: ChildProcess[]): Promise<string> {
   const xvfb = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", SCREEN, "-nolisten", "tcp"], {
     stdio: ["ignore", "ignore", "inherit", "pipe"],
   });
@@ -22,7 +22,7 @@ function startDisplay(processes: ChildProcess[]): Promise<string> {
   return firstLine(xvfb.stdio[3] as NodeJS.ReadableStream, xvfb).then((line) => `:${line}`);
 }
 
-function startBus(processes: ChildProcess[]): Promise<string> {
+export function startBus(processes: ChildProcess[]): Promise<string> {
   const bus = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
     stdio: ["ignore", "pipe", "inherit"],
   });

@@ -1,0 +1,113 @@
+// A desktop session for one application alone: a display, a session bus and a panel with tray icons,
+// and the hands that press keys and use the tray.
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
+import { createInterface } from "node:readline";
+import { startBus, startDisplay } from "./display";
+
+export interface Session {
+  /** Hand it to the application. */
+  environment: Record<string, string>;
+  /** Presses real keys, which menu accelerators hear too; for example "ctrl+shift+z". */
+  press(...keys: string[]): void;
+  trayIcons(): Promise<number>;
+  trayMenu(): Promise<TrayEntry[]>;
+  chooseInTray(label: string): Promise<void>;
+  stop(): void;
+}
+
+export interface TrayEntry {
+  id: number;
+  label: string;
+  enabled: boolean;
+}
+
+export async function startSession({ panel = true } = {}): Promise<Session> {
+  const processes: ChildProcess[] = [];
+  const environment = {
+    DISPLAY: await startDisplay(processes),
+    DBUS_SESSION_BUS_ADDRESS: await startBus(processes),
+  };
+  const env = { ...process.env, ...environment };
+  const ask = panel
+    ? await startPanel(processes, env)
+    : () => Promise.reject(new Error("No panel"));
+  const trayMenu = () => ask("menu") as Promise<TrayEntry[]>;
+  return {
+    environment,
+    press: (...keys) => void execFileSync("xdotool", ["key", ...keys], { env }),
+    trayIcons: () => ask("icons") as Promise<number>,
+    trayMenu,
+    async chooseInTray(label) {
+      const entry = (await trayMenu()).find((one) => one.label === label);
+      if (!entry) throw new Error(`The tray menu has no entry "${label}".`);
+      await ask(`click ${entry.id}`);
+    },
+    stop() {
+      for (const child of processes.reverse()) child.kill();
+    },
+  };
+}
+
+async function startPanel(
+  processes: ChildProcess[],
+  env: NodeJS.ProcessEnv,
+): Promise<(command: string) => Promise<unknown>> {
+  const panel = spawn("gjs", ["-c", PANEL], { env, stdio: ["pipe", "pipe", "inherit"] });
+  processes.push(panel);
+  const lines = createInterface(panel.stdout);
+  await once(lines, "line");
+  return async (command) => {
+    const answer = once(lines, "line");
+    panel.stdin.write(`${command}\n`);
+    return JSON.parse(String((await answer)[0]));
+  };
+}
+
+const PANEL = `
+const { Gio, GLib } = imports.gi;
+const bus = Gio.bus_get_sync(Gio.BusType.SESSION, null);
+const icons = new Set();
+const watcher = "org.kde.StatusNotifierWatcher";
+const service = Gio.DBusExportedObject.wrapJSObject(
+  '<node><interface name="' + watcher + '">' +
+  '<property name="IsStatusNotifierHostRegistered" type="b" access="read"/>' +
+  '<method name="RegisterStatusNotifierItem"><arg type="s" direction="in"/></method>' +
+  '</interface></node>',
+  {
+    IsStatusNotifierHostRegistered: true,
+    RegisterStatusNotifierItem(name) {
+      icons.add(name);
+      Gio.bus_watch_name(Gio.BusType.SESSION, name, 0, null, () => icons.delete(name));
+    },
+  });
+service.export(bus, "/StatusNotifierWatcher");
+Gio.bus_own_name_on_connection(bus, watcher, 0, () => print("ready"), null);
+
+const ask = (method, type, values) => bus.call_sync([...icons][0], "/StatusNotifierItem/Menu",
+  "com.canonical.dbusmenu", method, new GLib.Variant(type, values), null, 0, -1, null);
+const flatten = ([id, { label, enabled }, children]) =>
+  [{ id, label, enabled }, ...children.flatMap(flatten)];
+const commands = {
+  icons: () => icons.size,
+  menu: () => flatten(ask("GetLayout", "(iias)", [0, -1, []]).recursiveUnpack()[1])
+    .filter((entry) => entry.label),
+  click(id) {
+    ask("Event", "(isvu)", [Number(id), "clicked", new GLib.Variant("s", ""), 0]);
+    return null;
+  },
+};
+const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });
+const loop = new GLib.MainLoop(null, false);
+function next() {
+  input.read_line_async(0, null, (_input, result) => {
+    const [line] = input.read_line_finish(result);
+    if (line === null) return loop.quit();
+    const [name, argument] = new TextDecoder().decode(line).split(" ");
+    print(JSON.stringify(commands[name](argument)));
+    next();
+  });
+}
+next();
+loop.run();
+`;

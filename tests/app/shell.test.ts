@@ -1,0 +1,199 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { type Application, type ApplicationOptions, startApplication } from "./application";
+import { type Session, startSession } from "./session";
+
+const running: (Application | Session)[] = [];
+
+afterEach(async () => {
+  for (const one of running.splice(0).reverse()) await one.stop();
+});
+
+async function start(options: ApplicationOptions): Promise<Application> {
+  const application = await startApplication({ notes: NOTES, ...options });
+  running.push(application);
+  await application.find(".nav-top");
+  return application;
+}
+
+async function openSession(options?: { panel: boolean }): Promise<Session> {
+  const session = await startSession(options);
+  running.push(session);
+  return session;
+}
+
+const NOTES = { "Haus/Garten/Rosen.md": "Rosen\n" };
+
+const isVisible = ({ driver }: Application) =>
+  driver.executeScript<boolean>("return document.visibilityState === 'visible'");
+
+const hasEnded = ({ driver }: Application) =>
+  driver.getAllWindowHandles().then(
+    () => false,
+    () => true,
+  );
+
+test("a window that closing has put into the tray comes back with a second start", async () => {
+  const session = await openSession();
+  const { environment } = session;
+  const application = await start({ environment, state: { closeBehavior: "tray" } });
+  const { driver, click, wait } = application;
+  await click("#btnWinClose");
+  await wait(async () => !(await isVisible(application)), "the window is hidden");
+  await application.startAgain();
+  await wait(() => isVisible(application), "the window is back");
+  expect(await driver.getAllWindowHandles()).toHaveLength(1);
+  expect(await session.trayIcons()).toBe(1);
+});
+
+test("without a tray the window is never put out of reach", async () => {
+  const { environment } = await openSession({ panel: false });
+  const state = { closeBehavior: "tray" };
+  const application = await start({ environment, state, arguments: ["--hidden"] });
+  expect(await isVisible(application)).toBe(true);
+  expect(application.log()).toContain("Verstecktes Starten angefordert");
+  await application.click("#btnWinClose").catch(() => undefined);
+  await application.wait(() => hasEnded(application), "the application has ended");
+});
+
+test("a note that can't be saved stops the quit, and the user may stay", async () => {
+  const session = await openSession();
+  const application = await start({ environment: session.environment });
+  const { driver, find, click, wait, wiki } = application;
+  await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
+  await click("#editorContainer .cm-content");
+  await driver.actions().sendKeys("Unsere").perform();
+  writeFileSync(join(wiki, "Haus/Garten/Rosen.md"), "Von einem anderen Programm\n");
+  const asked = (text: string) =>
+    wait(async () => (await (await find(".prompt-title")).getText()) === text, text);
+
+  // The close dialog hides the window, so that the question must bring it back.
+  await click("#btnWinClose");
+  await asked("Vrelka-Wiki schließen?");
+  await click('.close-dialog-option [value="tray"]');
+  await click('[data-action="ok"]');
+  await wait(async () => !(await isVisible(application)), "the window is hidden");
+  await session.chooseInTray("Beenden");
+  await wait(() => isVisible(application), "the window is back");
+  await asked("Änderungen konnten nicht gespeichert werden");
+  await click('[data-action="cancel"]');
+
+  expect(await (await find("#editorContainer .cm-content")).getText()).toContain("Unsere");
+  await click("#btnWinClose");
+  await asked("Vrelka-Wiki schließen?");
+});
+
+test("stored bounds come back, but not on a monitor that is gone", async () => {
+  const bounds = { x: 120, y: 90, width: 1100, height: 700 };
+  const state = { windowStartBehavior: "restore", mainWindowBounds: bounds };
+  const first = await start({ state });
+  expect(await first.driver.manage().window().getRect()).toEqual(bounds);
+  const second = await start({ state: { ...state, mainWindowBounds: { ...bounds, x: 5000 } } });
+  const { width, height } = await second.driver.manage().window().getRect();
+  expect([width, height]).toEqual([1280, 800]);
+});
+
+test("the page gets the bridge's members and nothing else of the back end", async () => {
+  const { driver } = await start({});
+  const members = await driver.executeScript<Record<string, number>>(`
+    const count = { direct: 0, families: 0, within: 0 };
+    for (const member of Object.values(vrelkaAPI)) {
+      if (typeof member === "function") count.direct += 1;
+      else {
+        count.families += 1;
+        count.within += Object.values(member).filter((one) => typeof one === "function").length;
+      }
+    }
+    return count;`);
+  expect(members).toEqual({ direct: 52, families: 13, within: 148 });
+  const changed = await driver.executeScript(`
+    try { vrelkaAPI.fs.readNote = null; } catch {}
+    try { vrelkaAPI.send = null; } catch {}
+    try { window.vrelkaAPI = null; } catch {}
+    return [typeof vrelkaAPI.fs.readNote, "send" in vrelkaAPI, typeof webkit];`);
+  expect(changed).toEqual(["function", false, "undefined"]);
+
+  await driver.executeScript(`
+    const frame = document.createElement("iframe");
+    frame.id = "plugin";
+    frame.sandbox = "allow-scripts";
+    frame.srcdoc = "<p></p>";
+    document.body.append(frame);`);
+  await driver.switchTo().frame(await driver.findElement({ id: "plugin" }));
+  const frame = await driver.executeScript(`
+    const detail = { to: "message", text: '{"channel":"app:getVersion","arguments":[]}', answer: "answer" };
+    const event = new CustomEvent("vrelka-relay-request", { detail, cancelable: true });
+    return [typeof vrelkaAPI, typeof webkit, document.dispatchEvent(event)];`);
+  expect(frame).toEqual(["undefined", "undefined", true]);
+});
+
+test("while the application is locked only the edit commands work", async () => {
+  const session = await openSession();
+  const application = await start({ environment: session.environment });
+  const { driver, find, wait } = application;
+  await driver.executeScript("window.isSamePage = true; return vrelkaAPI.lockAppNow();");
+  const field = await find("#navSearch");
+  const becomes = (text: string) =>
+    wait(async () => (await field.getAttribute("value")) === text, `"${text}"`);
+  await field.sendKeys("geheim");
+  session.press("ctrl+a", "ctrl+c", "ctrl+x");
+  await becomes("");
+  session.press("ctrl+v");
+  await becomes("geheim");
+  session.press("ctrl+z");
+  await becomes("");
+  session.press("ctrl+shift+z");
+  await becomes("geheim");
+  session.press("ctrl+r", "F11", "ctrl+o", "ctrl+q");
+
+  const invoked = await driver.executeScript(`
+    return Promise.all(["edit.copy", "file.quit", "view.reload"].map(vrelkaAPI.windowControls.invokeMenuItem));`);
+  expect(invoked).toEqual(Array(3).fill({ invoked: false, reason: "locked" }));
+  expect(await driver.executeScript("return window.isSamePage")).toBe(true);
+  const usable = (await session.trayMenu())
+    .filter(({ enabled }) => enabled)
+    .map(({ label }) => label);
+  expect(usable).toEqual([
+    "Fenster öffnen",
+    "Symbol",
+    "Automatisch (System)",
+    "Hell (für dunkle Leiste)",
+    "Dunkel (für helle Leiste)",
+    "Beenden",
+  ]);
+  await session.chooseInTray("Beenden");
+  await wait(() => hasEnded(application), "the application has ended");
+});
+
+test("English is spoken at once and after the next start", async () => {
+  const session = await openSession();
+  const { environment } = session;
+  const application = await start({ environment });
+  const texts = async ({ driver }: Application) => [
+    await driver.executeScript(
+      "return vrelkaAPI.windowControls.getMenuStructure().then(([file]) => file.label)",
+    ),
+    await driver.executeScript(
+      "return vrelkaAPI.setWindowStartBehavior('none').catch((error) => error.message)",
+    ),
+    (await session.trayMenu())[0]?.label,
+  ];
+  const { folder, click, wait, wiki } = application;
+  expect(await texts(application)).toEqual([
+    "Datei",
+    "Ungültiges Fenster-Startverhalten.",
+    "Fenster öffnen",
+  ]);
+  await click("#titlebarLangBtn");
+  await click('[data-choice="en"]');
+  const english = ["File", "Invalid window start behaviour.", "Open window"];
+  await wait(async () => (await texts(application))[0] === "File", "the menu is English");
+  expect(await texts(application)).toEqual(english);
+  const config = () => readFileSync(join(wiki, ".wiki-config.json"), "utf8");
+  await wait(() => config().includes('"language": "en"'), "the choice is saved");
+  session.press("ctrl+q");
+  await wait(() => hasEnded(application), "the application has ended");
+  const next = await start({ environment, folder });
+  expect(await texts(next)).toEqual(english);
+});
