@@ -25,8 +25,8 @@ interface CardDrag {
 }
 
 interface Column {
-  /** The file names of all notes in the column, in their order. */
-  names(): string[];
+  /** The file names of the notes that lie in the folder itself, in the order of the column. */
+  names(folder: string | null): string[];
   redraw(): void;
 }
 
@@ -106,9 +106,9 @@ async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): 
   if (event.type === "pointercancel") return;
 
   const relPath = card.dataset.relpath ?? "";
-  const names = column.names();
   if (over && "card" in over) {
     const target = over.card.dataset.relpath ?? "";
+    const names = column.names(parentOf(target));
     await placeIn(relPath, parentOf(target), (name) =>
       insertName(names, name, nameOf(target), over.position),
     );
@@ -118,7 +118,7 @@ async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): 
   } else {
     const under = document.elementFromPoint(event.clientX, event.clientY);
     if (!els.d4NotesList.contains(under) || card.contains(under)) return;
-    await placeAtEnd(relPath, names);
+    await placeAtEnd(relPath, column.names(d4ActiveFolderRelPath));
   }
   column.redraw();
 }

@@ -73,7 +73,8 @@ export function wireD4NotesColumn(): void {
   });
 
   const list = els.d4NotesList;
-  const names = () => shownNotes.map(({ name }) => name);
+  const names = (folder: string | null) =>
+    shownNotes.filter(({ relPath }) => parentOf(relPath) === folder).map(({ name }) => name);
   const redraw = () => renderD4NotesColumn(d4ActiveFolderRelPath);
   list.addEventListener("click", openOrSelect);
   list.addEventListener("contextmenu", (event) => {
@@ -98,7 +99,7 @@ export function wireD4NotesColumn(): void {
     if (dragRelPath === null || dragType !== "note") return;
     event.preventDefault();
     if (cardAt(event)) return;
-    await placeAtEnd(dragRelPath, names());
+    await placeAtEnd(dragRelPath, names(d4ActiveFolderRelPath));
     redraw();
   });
 }

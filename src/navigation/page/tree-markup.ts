@@ -21,7 +21,7 @@ const INDICATORS = [
     "d4",
     atRest("dots", '<span class="g-dot-mini"></span>'.repeat(2)),
     "sweep",
-    "M3.5 2.5Q8 3 8.5 6 8 9 3.5 9.5",
+    "M4 2.5Q5 5 8.5 6 5 7 4 9.5",
   ),
 ].join("");
 

@@ -58,7 +58,11 @@ export function updatePortions(): void {
   const measured = portions.map((portion) => {
     const first = portion.rows[0] ?? portion.place;
     const last = portion.rows.at(-1) ?? portion.place;
-    if (getComputedStyle(first).visibility === "hidden") return { portion, screens: Infinity };
+    if (first.closest(".collapsed")) {
+      // A category that is just closing keeps its rows until they can't be seen any more.
+      const isClosed = getComputedStyle(first).visibility === "hidden";
+      return { portion, screens: isClosed ? Infinity : KEEP_WITHIN };
+    }
     const above = visible.top - last.getBoundingClientRect().bottom;
     const below = first.getBoundingClientRect().top - visible.bottom;
     return { portion, screens: Math.max(above, below, 0) / (visible.height || 1) };

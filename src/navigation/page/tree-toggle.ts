@@ -34,11 +34,13 @@ function openList(row: HTMLElement, relPath: string): void {
   row.classList.remove("collapsed");
   updatePortions();
   requestAnimationFrame(() => {
-    if (isOpen()) list.style.maxHeight = `${list.scrollHeight}px`;
+    if (!isOpen()) return;
+    list.style.maxHeight = `${list.scrollHeight}px`;
+    // What is added later must not be cut off.
+    setTimeout(() => {
+      if (isOpen()) list.style.maxHeight = "";
+    }, ANIMATION_MS);
   });
-  setTimeout(() => {
-    if (isOpen()) list.style.maxHeight = "";
-  }, ANIMATION_MS);
 }
 
 function closeList(row: HTMLElement, relPath: string): void {

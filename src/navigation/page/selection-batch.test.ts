@@ -1,0 +1,109 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectEditor } from "../../editor/page/editor-services";
+import * as session from "../../editor/page/note-session";
+import { setTree } from "../../frame/page/app-state";
+import { connectFeatures } from "../../frame/page/features";
+import { navigateTo } from "../../frame/page/router";
+import { els } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import { wireBatchButtons } from "./selection-batch";
+import { selectNote } from "./selection-checkbox";
+import { enterSelectionMode } from "./selection-mode";
+import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
+import { folder, note } from "./test-tree";
+
+const fs = vi.hoisted(() => {
+  const fs = {
+    listTree: vi.fn(),
+    listTrash: async () => [],
+    collectNoteSnapshots: async (paths: string[]) => paths.map((relPath) => ({ relPath })),
+    applyBatchMove: vi.fn(),
+    applyBatchArchive: vi.fn(),
+  };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return fs;
+});
+vi.mock("../../editor/page/editor", async () => {
+  const session = await import("../../editor/page/note-session");
+  return { ...session, closeEditor: session.endSession };
+});
+
+const tree = [folder("A", folder("A/S", note("A/S/1.md"), note("A/S/2.md")), folder("A/T"))];
+const runBackupBeforeTagBatch = vi.fn();
+const saveNote = vi.fn(async (relPath: string) => ({ relPath, frontmatter: {}, version: "v" }));
+
+loadMainWindowPage();
+connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
+connectFeatures({ overview: { runBackupBeforeTagBatch } });
+wireBatchButtons();
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  fs.listTree.mockResolvedValue(tree);
+  setTree(tree);
+  await navigateTo("#note/A%2FS%2F1.md");
+  const open = { relPath: "A/S/1.md", version: "v", readText: () => "neu", reports: {} };
+  session.beginSession(open, 0);
+  enterSelectionMode();
+  selectNote("A/S/1.md", true);
+  selectNote("A/S/2.md", true);
+});
+
+/** Answers the next dialog and tells what it said. */
+async function answerDialog(): Promise<string> {
+  const message = await vi.waitFor(() => {
+    const dialog = document.querySelector(".prompt-modal");
+    if (!dialog) throw new Error("No dialog");
+    return dialog.querySelector(".dialog-message")?.textContent ?? "";
+  });
+  document.querySelector<HTMLElement>('.prompt-modal [data-action="ok"]')?.click();
+  return message;
+}
+
+test("without a backup nothing changes", async () => {
+  runBackupBeforeTagBatch.mockResolvedValue({ ok: false, message: "Kein Ziel." });
+  els.btnBatchArchive.click();
+  expect(await answerDialog()).toMatch(/\n2 Notizen ausgewählt\.$/);
+  expect(await answerDialog()).toMatch(/^Kein Ziel\.\n/);
+  expect(fs.applyBatchArchive).not.toHaveBeenCalled();
+  expect([getSelectedRelPaths().length, isSelectionMode()]).toEqual([2, true]);
+  expect(els.btnBatchArchive.textContent).toBe("Archivieren");
+});
+
+test("the open note is saved as it was last typed and moves with the others", async () => {
+  // Typed while the backup runs.
+  runBackupBeforeTagBatch.mockImplementation(async () => {
+    session.noteTextChanged();
+    return { ok: true };
+  });
+  fs.applyBatchMove.mockImplementation(async () => {
+    expect([session.isDirty(), els.contentScroll.inert]).toEqual([false, true]);
+    const moved = { status: "changed", oldRelPath: "A/S/1.md", newRelPath: "A/T/1.md" };
+    const skipped = { status: "skipped", relPath: "A/S/2.md" };
+    return { total: 2, changed: 1, skipped: 1, failed: 0, results: [moved, skipped] };
+  });
+  els.btnBatchMove.click();
+  await vi.waitFor(() => {
+    const list = document.querySelector<HTMLSelectElement>("select.prompt-input");
+    if (!list) throw new Error("No picker");
+    list.value = "A/T";
+  });
+  await answerDialog();
+  expect(await answerDialog()).toBe("Ziel: A / T\n2 Notizen ausgewählt.");
+  expect(await answerDialog()).toMatch(/^1 von 2 Notizen verschoben\.\n\n1 übersprungen/);
+  await vi.waitFor(() => expect(isSelectionMode()).toBe(false));
+  expect([session.getOpenRelPath(), location.hash]).toEqual(["A/T/1.md", "#note/A%2FT%2F1.md"]);
+  expect(els.contentScroll.inert).toBe(false);
+  expect(document.querySelector(".update-toast-message")?.textContent).toBe("1 Notiz verschoben.");
+});
+
+test("an archived note leaves the editor", async () => {
+  runBackupBeforeTagBatch.mockResolvedValue({ ok: true });
+  const results = [{ status: "changed", relPath: "A/S/1.md" }];
+  fs.applyBatchArchive.mockResolvedValue({ total: 1, changed: 1, skipped: 0, failed: 0, results });
+  els.btnBatchArchive.click();
+  await answerDialog();
+  expect(await answerDialog()).toBe("1 von 1 Notiz archiviert.");
+  expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#home"]);
+});

@@ -1,0 +1,107 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { setTree } from "../../frame/page/app-state";
+import { navigateTo } from "../../frame/page/router";
+import { els, setCollapsedGroups, state } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { FrontMatter } from "../../wiki/common/records";
+import { enterSelectionMode, exitSelectionMode } from "./selection-mode";
+import { folder, note } from "./test-tree";
+import { renderNavTree } from "./tree";
+
+vi.hoisted(() => Object.assign(window, { vrelkaAPI: { fs: {} } }));
+vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
+
+loadMainWindowPage();
+
+const tree = () => [
+  folder(
+    "A",
+    folder("A/S", folder("A/S/T", note("A/S/T/tief.md")), note("A/S/n.md", { title: "Notiz" })),
+    note("A/ohne.md"),
+    note("A/alt.md", { archived: true }),
+    note("A/nein.md", { archived: "no" }),
+  ),
+  folder("constructor", folder("constructor/__proto__")),
+  note("oben.md"),
+];
+
+const row = (relPath: string) =>
+  els.navTree.querySelector<HTMLElement>(`li[data-relpath="${relPath}"]`);
+const texts = (selector: string) =>
+  [...els.navTree.querySelectorAll(selector)].map((element) => element.textContent);
+
+beforeEach(async () => {
+  await navigateTo("#home");
+  setTree(tree());
+  setCollapsedGroups([]);
+  renderNavTree();
+});
+
+test("shows categories with their counts, and the notes that are not archived", () => {
+  expect(texts(".g-label")).toEqual(["A", "S", "T", "constructor", "__proto__"]);
+  expect(texts(".g-count")).toEqual(["4", "2", "1", "0", "0"]);
+  expect(texts(".nl-title")).toEqual(["tief.md", "Notiz", "ohne.md", "nein.md"]);
+  expect(row("A/S/T")?.dataset.type).toBe("subCategory");
+  expect(row("A/S/T")?.querySelector("[data-inline-add-note]")).toBeTruthy();
+  expect(document.getElementById("sidebarThemenCount")?.textContent).toBe("2");
+  expect(els.archiveLink.title).toBe("Archiv (1 archivierte Notiz)");
+});
+
+test("a redrawn tree keeps the rows that look the same, and with them the focus", () => {
+  const before = [row("A/S/n.md"), row("constructor")];
+  row("constructor")?.querySelector<HTMLElement>(".group-header")?.focus();
+  const [first, ...others] = state.tree;
+  if (first?.type !== "folder") throw new Error("A is a category");
+  setTree([folder("A", ...first.children, note("A/neu.md")), ...others]);
+  renderNavTree({ skipIfUnchanged: true });
+  expect(texts(".nl-title")).toContain("neu.md");
+  expect([row("A/S/n.md"), row("constructor")]).toEqual(before);
+  expect(row("constructor")?.contains(document.activeElement)).toBe(true);
+});
+
+test("only what the tree shows draws it again", () => {
+  const drawWith = (frontmatter: FrontMatter) => {
+    setTree([folder("A", folder("A/S", note("A/S/n.md", frontmatter)))]);
+    renderNavTree({ skipIfUnchanged: true });
+    return row("A/S/n.md");
+  };
+  const drawn = drawWith({ title: "Notiz" });
+  expect(drawWith({ title: "Notiz", tags: ["neu"], modified: "heute" })).toBe(drawn);
+  expect(drawWith({ title: "Anders" })?.textContent).toContain("Anders");
+});
+
+test("selection mode gives every note a checkbox that all lists share", () => {
+  enterSelectionMode();
+  const boxes = els.navTree.querySelectorAll<HTMLInputElement>(".row-select-checkbox");
+  expect([boxes.length, els.btnBatchMove.disabled]).toEqual([4, true]);
+  boxes[1]?.click();
+  expect(row("A/S/n.md")?.classList.contains("is-selected")).toBe(true);
+  expect([els.selectionCount.textContent, els.btnBatchMove.disabled]).toEqual([
+    "1 ausgewählt",
+    false,
+  ]);
+  exitSelectionMode();
+  expect(els.navTree.querySelector(".row-select-checkbox, .is-selected")).toBeNull();
+  expect(els.selectionCount.textContent).toBe("0 ausgewählt");
+});
+
+test("arrow keys reach every row, and one row is the tab stop", () => {
+  setCollapsedGroups(["A/S"]);
+  renderNavTree();
+  const press = (...keys: string[]) => {
+    for (const key of keys) {
+      const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+      document.activeElement?.dispatchEvent(event);
+    }
+    return document.activeElement?.closest<HTMLElement>("li")?.dataset.relpath;
+  };
+  const tabStops = () => [...els.navTree.querySelectorAll('[role="treeitem"][tabindex="0"]')];
+  (tabStops()[0] as HTMLElement).focus();
+  expect(press("Home", "ArrowDown")).toBe("A/S");
+  expect(press("ArrowDown")).toBe("A/ohne.md");
+  expect(press("ArrowUp", "ArrowRight", "ArrowRight")).toBe("A/S/T");
+  expect(press("End")).toBe("constructor/__proto__");
+  expect(press("ArrowLeft", "ArrowLeft")).toBe("constructor");
+  expect(tabStops()).toEqual([document.activeElement]);
+});

@@ -1,0 +1,42 @@
+import { Key } from "selenium-webdriver";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./application";
+
+let application: Application;
+
+const notes = Object.fromEntries(
+  Array.from({ length: 2000 }, (_, index) => {
+    const number = String(index + 1).padStart(4, "0");
+    return [`A/Viele/${number}.md`, `---\ntitle: Notiz ${number}\n---\nText\n`];
+  }),
+);
+
+beforeAll(async () => {
+  application = await startApplication({ notes: { ...notes, "B/Wenige/x.md": "Text\n" } });
+});
+afterAll(() => application.stop());
+
+test("a category with thousands of notes opens in full and has rows only where they show", async () => {
+  const { driver, find, click, wait } = application;
+  const measure = () =>
+    driver.executeScript<{ rows: number; height: number; last: string }>(`
+      const list = document.querySelector('[data-relpath="A/Viele"] > .group-list');
+      const rows = list.querySelectorAll(".nav-item-row");
+      const last = rows[rows.length - 1];
+      return { rows: rows.length, height: list.clientHeight, last: last && last.textContent };`);
+
+  await click('[data-toggle="A"]');
+  await click('[data-toggle="A/Viele"]');
+  const opened = await wait(async () => {
+    const { rows, height } = await measure();
+    return height === 2000 * 25 && rows;
+  }, "the category is as high as all its notes");
+  expect(opened).toBeLessThan(250);
+
+  await (await find('[data-toggle="A/Viele"]')).sendKeys(Key.END);
+  await driver.actions().sendKeys(Key.ARROW_UP, Key.ENTER).perform();
+  await find('.nav-link.active[data-relpath="A/Viele/2000.md"]');
+  const { rows, last } = await measure();
+  expect(last).toContain("Notiz 2000");
+  expect(rows).toBeLessThan(250);
+});
