@@ -1,6 +1,7 @@
 // The tray icon keeps the application within reach while its window is hidden. Without one the
 // application runs on as usual.
 import { existsSync } from "node:fs";
+import { setTimeout as delay } from "node:timers/promises";
 import type { EventChannel } from "../../bridge/common/contract";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { MenuItem } from "../../desktop/desktop";
@@ -11,6 +12,10 @@ import { messageOf, revealExistingWindow, type Shell } from "./shell";
 
 type TrayIconTheme = "auto" | "light" | "dark";
 
+/** At log-in the panel may come after the application. */
+const PANEL_WAIT = 10_000;
+const PANEL_POLL = 500;
+
 export async function createTray(shell: Shell): Promise<void> {
   const icon = resolveTrayIconPath(shell);
   if (!existsSync(icon)) {
@@ -19,9 +24,29 @@ export async function createTray(shell: Shell): Promise<void> {
     );
     return;
   }
+  shell.desktop.onPrefersDarkChange(() =>
+    updateIcon(shell, "Tray-Symbol konnte nicht an das Farbschema angepasst werden:"),
+  );
+  await placeIcon(shell);
+  if (shell.tray || !shell.commandLine.includes("--autostart")) return;
+  const placed = waitForPanel(shell);
+  // Only a start in the tray depends on it.
+  if (shell.services.startMinimized()) await placed;
+}
+
+async function waitForPanel(shell: Shell): Promise<void> {
+  const end = Date.now() + PANEL_WAIT;
+  while (!shell.tray && Date.now() < end) {
+    await delay(PANEL_POLL);
+    await placeIcon(shell);
+  }
+}
+
+/** Does nothing where no panel shows such icons. */
+async function placeIcon(shell: Shell): Promise<void> {
   try {
     shell.tray = await shell.desktop.createTray({
-      icon,
+      icon: resolveTrayIconPath(shell),
       tooltip: tMain("tray.tooltip"),
       menu: trayMenu(shell, shell.services.isBackupInProgress()),
       onActivate: () => revealExistingWindow(shell.mainWindow),
@@ -31,11 +56,7 @@ export async function createTray(shell: Shell): Promise<void> {
       "[Vrelka Wiki] Tray-Symbol konnte nicht erstellt werden, wird übersprungen:",
       messageOf(error),
     );
-    return;
   }
-  shell.desktop.onPrefersDarkChange(() =>
-    updateIcon(shell, "Tray-Symbol konnte nicht an das Farbschema angepasst werden:"),
-  );
 }
 
 export function refreshTrayMenu(

@@ -33,6 +33,12 @@ export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
     window.focus();
   });
   sendFirstUpdateStatus(shell, window);
+  window.on("load-failed", ({ mainFrame, aborted, description }) => {
+    if (!mainFrame || aborted) return;
+    console.error("[Vrelka Wiki] Einrichtungsassistent konnte nicht geladen werden:", description);
+    // Its page draws the close button, and it may stand in front of the main window.
+    window.destroy();
+  });
   if (shell.dev) window.setDeveloperTools(true);
   window.on("closed", () => {
     shell.wizardWindow = undefined;
