@@ -32,7 +32,13 @@ import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
 import { lastEditedNote, quickAccessNotes } from "../overview/page/dashboard-data";
 import { renderHome } from "../overview/page/home";
+import { renderHomeDesign2 } from "../overview/page/home-design2";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
+import { showBugReportModal } from "../system/page/bug-report";
+import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
+import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
+import { requestUpdateCheck } from "../system/page/update-check";
+import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
@@ -51,13 +57,20 @@ connectFeatures({
   },
   overview: {
     renderHome,
-    // Until these designs have start pages of their own.
-    renderHomeDesign2: renderHome,
+    // Until this design has a start page of its own.
+    renderHomeDesign2,
     renderHomeDesign4: renderHome,
     lastEditedNote,
     quickAccessNotes,
   },
   search: searchFeatures,
+  system: {
+    ...updateStatus,
+    requestUpdateCheck,
+    showPendingDiagnosticNotice,
+    showBugReportModal,
+    showDiagnosticsDialog,
+  },
 });
 setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
@@ -72,6 +85,7 @@ wireSidebarControls();
 wireEntryControls();
 wireNewNoteButtons();
 wireUpdateControls();
+updateStatus.followUpdateStatus();
 wireShortcuts();
 wireTitleBarSearch();
 wireFixedLinks();

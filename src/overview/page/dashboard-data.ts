@@ -1,0 +1,80 @@
+// What the start pages, the status bar and the quick-access keys read of the open wiki.
+import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
+import { state } from "../../frame/page/state";
+import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
+import type { DashboardTipContext } from "../common/dashboard-tips";
+import {
+  activeNotes,
+  buildDashboardViewModel,
+  D2_QUICK_ACCESS_MAX,
+  type DashboardViewModel,
+  dashboardConfigForDesign,
+  dashboardExcerptFor,
+  dashboardNoteDate,
+  isPinned,
+  newestFirst,
+} from "../common/dashboard-view-model";
+
+export interface DashboardData {
+  config: ProjectConfig;
+  model: DashboardViewModel;
+  /** The main categories, whatever notes they hold. */
+  topicCount: number;
+  tipContext: DashboardTipContext;
+}
+
+/** The text of every note by its path. Kept, so that a page drawn again has its excerpts at once. */
+let bodies: ReadonlyMap<string, string> = new Map();
+
+export function readDashboard(): DashboardData {
+  const config = state.project.config ?? {};
+  const model = buildDashboardViewModel({
+    notes: flattenNotes(state.tree),
+    config: dashboardConfigForDesign(config),
+  });
+  const { customTemplates, backupPath } = config;
+  return {
+    config,
+    model,
+    topicCount: state.tree.filter(({ type }) => type === "folder").length,
+    tipContext: {
+      noteCount: model.notes.length,
+      tagCount: model.stats.tagCount,
+      customTemplateCount: Array.isArray(customTemplates) ? customTemplates.length : 0,
+      backupConfigured: Boolean(backupPath),
+    },
+  };
+}
+
+/** Loads what `excerptOf` reads. When that fails, it goes on with what it had. */
+export async function loadExcerpts(): Promise<void> {
+  const documents = await getSearchDocuments().catch(() => null);
+  if (documents) bodies = new Map(documents.map((note) => [note.relPath, textBelowTitle(note)]));
+}
+
+/** Empty until the texts are loaded. */
+export const excerptOf = (note: Pick<NoteNode, "relPath">): string =>
+  dashboardExcerptFor(note, bodies, stripMarkdownSyntax);
+
+export function lastEditedNote(): NoteNode | null {
+  let newest: NoteNode | null = null;
+  for (const note of activeNotes(flattenNotes(state.tree))) {
+    if (!newest || dashboardNoteDate(note) > dashboardNoteDate(newest)) newest = note;
+  }
+  return newest;
+}
+
+/** The pinned notes that were changed last. */
+export function quickAccessNotes(): NoteNode[] {
+  const pinned = activeNotes(flattenNotes(state.tree)).filter(isPinned);
+  return newestFirst(pinned).slice(0, D2_QUICK_ACCESS_MAX);
+}
+
+/** New notes begin with their title, which stands beside the excerpt already. */
+function textBelowTitle({ title, body }: SearchDocument): string {
+  const text = body.trimStart();
+  const heading = `# ${title}`;
+  const isHeading = text.startsWith(heading) && /^[\r\n]?$/.test(text.charAt(heading.length));
+  return isHeading ? text.slice(heading.length) : body;
+}

@@ -1,0 +1,224 @@
+// Draws the start page of the second design, which lies open like a book: the notes on its left page,
+// and on the right one what waits and what is needed often.
+import { setActiveNav } from "../../frame/page/active-nav";
+import { setBreadcrumb } from "../../frame/page/breadcrumb";
+import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
+import { currentRender } from "../../frame/page/render";
+import { els } from "../../frame/page/state";
+import { pluralWord, t } from "../../i18n/page/i18n";
+import type { NoteNode } from "../../wiki/common/records";
+import { renderDashboardIcon } from "../common/dashboard-icons";
+import { dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
+import { type DashboardData, excerptOf, loadExcerpts, readDashboard } from "./dashboard-data";
+import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
+import { continueWorkingParts, greetingFor } from "./dashboard-texts";
+import { bindDashboardTipButton } from "./dashboard-tips";
+import { homeRail, incomingCard } from "./home-design2-rail";
+import { buildDashboardRowDesign2, openNote } from "./home-design2-row";
+import { messageHtml } from "./markup";
+import { replaceContent } from "./replace-content";
+import { bindShowMore, showMoreButton } from "./show-more";
+
+/** Kept, so that a page drawn again shows the inbox at once. */
+let incoming: unknown[] = [];
+
+export async function renderHomeDesign2(): Promise<void> {
+  const isCurrent = currentRender();
+  setBreadcrumb(t("home.breadcrumb"));
+  setActiveNav();
+  const data = readDashboard();
+  const isEmpty = data.model.notes.length === 0;
+  const page = element("div", { class: "dashboard-view-d2" });
+  page.append(isEmpty ? emptyPage() : fullPage(data));
+  replaceContent(page);
+  bindDashboardTipButton(data.tipContext);
+  if (!isEmpty) mountDashboardStatusTiles();
+
+  // The sidebar's count of the inbox comes with its entries, in an empty wiki too.
+  const inbox = features.navigation.loadIncomingWithSidebarCount().catch(() => []);
+  if (!isEmpty) await loadExcerpts();
+  incoming = await inbox;
+  if (!isCurrent() || isEmpty) return;
+  for (const row of page.querySelectorAll<HTMLElement>(".d2-dash-row")) {
+    const excerpt = row.querySelector(".d2-dash-excerpt");
+    if (excerpt) excerpt.textContent = excerptOf({ relPath: row.dataset.relpath ?? "" });
+  }
+  const shown = page.querySelector("#d2DashIncomingCard");
+  const card = incomingCard(incoming);
+  if (!shown || shown.isEqualNode(card)) return;
+  const hadFocus = shown.contains(document.activeElement);
+  shown.replaceWith(card);
+  if (hadFocus) card.querySelector("button")?.focus({ preventScroll: true });
+}
+
+function fullPage(data: DashboardData): HTMLElement {
+  const { model } = data;
+  const total = element("span", { class: "d2-dash-section-count" }, String(model.notes.length));
+  const order = element("span", { class: "d2-dash-section-sort" }, t("home.sortedByTitle"));
+  const main = mainColumn(titleRow(data), t("app.dash.showTip"));
+  main.append(
+    element(
+      "div",
+      { class: "d2-dash-body" },
+      noteArea({
+        name: "recent",
+        heading: [t("home.recentSection"), rule()],
+        notes: [...model.recent, ...model.recentRest],
+        firstCount: model.recentCount,
+        dateLabel: formatRelativeTime,
+        highlightsFirst: true,
+      }),
+      noteArea({
+        name: "all",
+        heading: [t("home.allSection"), total, rule(), order],
+        notes: model.all,
+        firstCount: model.allCount,
+        dateLabel: formatAbsoluteDate,
+      }),
+    ),
+  );
+  return element("div", { class: "d2-dash-layout" }, main, homeRail(model, incoming));
+}
+
+function emptyPage(): HTMLElement {
+  const main = mainColumn("", t("home.tipBtnTitle"));
+  main.insertAdjacentHTML(
+    "beforeend",
+    `<div class="empty-state"><h2 class="empty-state-title">${messageHtml("home.emptyWikiTitle")}</h2><p class="empty-state-body">${messageHtml("home.emptyWikiBody")}</p><button type="button" class="btn primary empty-state-cta" data-action="first-note">${messageHtml("home.firstNoteBtn")}</button></div>`,
+  );
+  return main;
+}
+
+function mainColumn(title: HTMLElement | "", tipName: string): HTMLElement {
+  const tip = element("button", {
+    type: "button",
+    class: "d2-dash-icon-btn",
+    id: "dashboardTipBtn",
+    title: tipName,
+    "aria-label": tipName,
+  });
+  tip.innerHTML = renderDashboardIcon("tip");
+  return element(
+    "div",
+    { class: "d2-dash-main" },
+    element(
+      "header",
+      { class: "home-header-row" },
+      element("div", { class: "home-header-text" }, title),
+      element("div", { class: "dashboard-header-actions" }, tip),
+    ),
+  );
+}
+
+function titleRow(data: DashboardData): HTMLElement {
+  const { config, model } = data;
+  const heading = element("h2", { class: "home-heading" });
+  heading.innerHTML = greetingFor(config.wikiName);
+  const [lastEdited] = model.recent;
+  return element(
+    "div",
+    { class: "d2-dash-title-row" },
+    heading,
+    ...(lastEdited ? [continueButton(lastEdited)] : []),
+    figures(data),
+  );
+}
+
+/** A bookmark at the note that was edited last. */
+function continueButton(note: NoteNode): HTMLElement {
+  const { prefix, title } = continueWorkingParts(note);
+  // A language without the colon leaves no words for the tag.
+  const tag = title ? prefix.replace(/:$/, "").trim().toLocaleUpperCase() : "WEITERARBEITEN";
+  const button = element(
+    "button",
+    {
+      type: "button",
+      class: "d2-dash-continue-btn",
+      id: "btnContinueWorkingD2",
+      title: t("home.continueWorkingTitle"),
+    },
+    element("span", { class: "d2-continue-tag" }, `▶\uFE0E ${tag}`),
+    element("strong", { class: "d2-continue-title" }, title || dashboardNoteTitle(note)),
+    element("span", { class: "d2-continue-arrow", "aria-hidden": "true" }, "→"),
+  );
+  button.addEventListener("click", () => openNote(note));
+  return button;
+}
+
+function figures({ model, topicCount }: DashboardData): HTMLElement {
+  const { notes, stats } = model;
+  const count = (number: number, word: string, look = "") =>
+    element(
+      "span",
+      { class: `d2-dash-stat ${look}`.trim() },
+      element("b", {}, String(number)),
+      ` ${word}`,
+    );
+  const counted = (number: number, one: string, many: string) =>
+    count(number, pluralWord(number, one, many));
+  return element(
+    "div",
+    { class: "d2-dash-stats" },
+    counted(notes.length, t("category.note"), t("app.noteMany")),
+    count(stats.editedThisWeek, t("home.editedThisWeek"), "is-accent"),
+    counted(topicCount, t("home.topicSingular"), t("home.topicPlural")),
+    counted(stats.tagCount, t("home.tagSingular"), t("home.tagPlural")),
+  );
+}
+
+function noteArea({
+  name,
+  heading: [title = "", ...beside],
+  notes,
+  firstCount,
+  dateLabel,
+  highlightsFirst = false,
+}: {
+  /** Begins the ids of the area, its list and its button. */
+  name: "recent" | "all";
+  heading: (string | HTMLElement)[];
+  notes: NoteNode[];
+  firstCount: number;
+  dateLabel: (date: string) => string;
+  highlightsFirst?: boolean;
+}): HTMLElement {
+  const row = (note: NoteNode, isHighlighted = false) =>
+    buildDashboardRowDesign2(
+      note,
+      excerptOf(note),
+      dateLabel(dashboardNoteDate(note)),
+      isHighlighted,
+    );
+  const first = notes.slice(0, firstCount);
+  const header = element(
+    "header",
+    { class: "d2-dash-section-header" },
+    element("h2", {}, title),
+    ...beside,
+  );
+  const list = element(
+    "div",
+    { class: "d2-dash-list", id: `${name}ListD2` },
+    ...first.map((note, index) => row(note, highlightsFirst && index === 0)),
+  );
+  if (notes.length > firstCount) {
+    const more = showMoreButton(
+      { class: "d2-dash-show-more", id: `${name}ShowMoreD2` },
+      notes.length,
+    );
+    header.append(more);
+    bindShowMore(more, {
+      list,
+      rest: notes.slice(firstCount),
+      total: notes.length,
+      build: (note) => row(note),
+      scroller: els.contentScroll,
+    });
+  }
+  return element("section", { class: "d2-dash-section", id: `${name}SectionD2` }, header, list);
+}
+
+const rule = (): HTMLElement =>
+  element("span", { class: "d2-dash-section-rule", "aria-hidden": "true" });

@@ -1,0 +1,35 @@
+// Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
+// block as high as its rows, which becomes the rows when it is scrolled near.
+
+const FIRST_PORTION = 100;
+const PORTION = 50;
+const NEAR = "600px 0px";
+
+/** The entries of a list that `scroller` scrolls; every row is as high as `rowHeight`. */
+export function longListEntries<Item>(
+  items: readonly Item[],
+  build: (item: Item) => HTMLElement,
+  { scroller, rowHeight }: { scroller: HTMLElement; rowHeight: number },
+): HTMLElement[] {
+  const entries = items.slice(0, FIRST_PORTION).map(build);
+  if (items.length <= FIRST_PORTION) return entries;
+
+  const waiting = new WeakMap<Element, readonly Item[]>();
+  const buildPortions: IntersectionObserverCallback = (changes, observer) => {
+    for (const { isIntersecting, target } of changes) {
+      if (!isIntersecting) continue;
+      observer.unobserve(target);
+      target.replaceWith(...(waiting.get(target) ?? []).map(build));
+    }
+  };
+  const observer = new IntersectionObserver(buildPortions, { root: scroller, rootMargin: NEAR });
+  for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
+    const portion = document.createElement("div");
+    const held = items.slice(start, start + PORTION);
+    portion.style.height = `${held.length * rowHeight}px`;
+    waiting.set(portion, held);
+    observer.observe(portion);
+    entries.push(portion);
+  }
+  return entries;
+}
