@@ -1,11 +1,14 @@
 // The controls of the frame that open a page of the window.
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
-import { setD4ActiveFolder } from "./sidebar";
+import { applyD4ActiveFolderClass, setD4ActiveFolder } from "./sidebar";
 import { els } from "./state";
 
 export function wireFixedLinks(): void {
-  els.homeLink.addEventListener("click", () => setD4ActiveFolder(null));
+  els.homeLink.addEventListener("click", () => {
+    setD4ActiveFolder(null);
+    applyD4ActiveFolderClass(null);
+  });
   for (const link of [els.homeLink, els.incomingLink, els.archiveLink, els.knowledgeCareLink]) {
     link.addEventListener("click", (event) => {
       event.preventDefault();

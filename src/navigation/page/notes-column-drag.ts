@@ -4,6 +4,7 @@ import type { EntryType } from "../../frame/page/features";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, endEntryDrag, startEntryDrag } from "../../frame/page/state";
 import { createDragBadge, moveDragBadge } from "./drag-badge";
+import { scrollAtEdge, stopDragScroll } from "./drag-scroll";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
 import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
@@ -73,6 +74,9 @@ function followDrag(drag: CardDrag, event: PointerEvent): void {
   const under = document.elementFromPoint(clientX, clientY);
   const card = under?.closest<HTMLElement>(".d4-note-card");
   const category = under?.closest<HTMLElement>(".nav-group");
+  const list = under?.closest(".d4-notes-list, .sidebar-scroll");
+  if (list) scrollAtEdge(list, clientY);
+  else stopDragScroll();
   drag.over = null;
   if (card && card !== drag.card) {
     const position = dropPositionIn(card, clientY);
@@ -99,6 +103,7 @@ async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): 
   card.classList.remove("dragging");
   document.body.classList.remove("d4-is-dragging");
   clearDropMarks();
+  stopDragScroll();
   endEntryDrag();
   setTimeout(() => {
     if (justDragged === card) justDragged = null;

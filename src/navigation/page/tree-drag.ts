@@ -3,6 +3,7 @@
 import type { EntryType } from "../../frame/page/features";
 import { els, endEntryDrag, startEntryDrag, state } from "../../frame/page/state";
 import { createDragBadge } from "./drag-badge";
+import { scrollAtEdge, stopDragScroll } from "./drag-scroll";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
 import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
@@ -56,10 +57,12 @@ function endDrag(event: DragEvent): void {
   event.stopPropagation();
   for (const row of els.navTree.querySelectorAll(".dragging")) row.classList.remove("dragging");
   clearDropMarks();
+  stopDragScroll();
   endEntryDrag();
 }
 
 function followDrag(event: DragEvent): void {
+  scrollAtEdge(els.navTree.parentElement, event.clientY);
   if (state.dragRelPath === null) followFiles(event);
   else if (!followOverNote(event)) followOverCategory(event);
 }
@@ -105,6 +108,7 @@ function leaveRow(event: DragEvent): void {
     document.elementFromPoint?.(event.clientX, event.clientY);
   const row = (event.target as Element).closest(".nav-group, .nav-item-row");
   if (!next || !row?.contains(next)) clearDropMarks();
+  if (!els.navTree.contains(next)) stopDragScroll();
 }
 
 async function drop(event: DragEvent): Promise<void> {
@@ -116,6 +120,7 @@ async function drop(event: DragEvent): Promise<void> {
   const isValid = isValidDropTarget(category.relPath, category.type);
   const { dragRelPath: dragged, dragType } = state;
   clearDropMarks();
+  stopDragScroll();
   endEntryDrag();
 
   if (dragged === null) {

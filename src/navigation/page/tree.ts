@@ -39,9 +39,7 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
     updateTabStop();
   }
   applyNavActiveClasses();
-  if (activeUiDesign() === "design4" && d4ActiveFolderRelPath) {
-    applyD4ActiveFolderClass(d4ActiveFolderRelPath);
-  }
+  applyD4ActiveFolderClass(activeUiDesign() === "design4" ? d4ActiveFolderRelPath : null);
   showCounts(mainCategories.length);
 }
 
