@@ -1,0 +1,31 @@
+// What this installation remembers of each wiki's backups, by the path of the wiki's folder.
+import { resolve } from "node:path";
+import { readAppState } from "../../wiki/main/app-state";
+import { isRecord, ownValue } from "../../wiki/main/object-utils";
+
+/** Times are ISO texts; fields that were never written are missing. */
+export interface BackupStatusRecord {
+  consecutiveFailures?: number;
+  lastSuccessAt?: string;
+  lastSuccessFileName?: string;
+  lastSuccessFileSize?: number;
+  lastSuccessFileMtimeMs?: number;
+  lastSuccessFileCtimeMs?: number;
+  lastSuccessFileIno?: number | null;
+  lastErrorAt?: string | null;
+  lastErrorMessage?: string | null;
+  lastErrorCode?: string | null;
+  lastErrorUserMessage?: string | null;
+  lastCleanupErrorAt?: string | null;
+  lastCleanupErrorMessage?: string | null;
+  lastCleanupErrorCode?: string | null;
+  lastCleanupErrorUserMessage?: string | null;
+}
+
+export function readProjectBackupStatus(
+  projectPath: string | null | undefined,
+): BackupStatusRecord {
+  if (!projectPath) return {};
+  const record = ownValue(readAppState().backupStatusByProject, resolve(projectPath));
+  return isRecord(record) ? record : {};
+}
