@@ -97,7 +97,7 @@ export async function build() {
 
 async function pageEntries() {
   const files = await readdir(join(root, "src/pages"));
-  const isEntry = (file) => file.endsWith(".ts") && file !== "dialog.ts";
+  const isEntry = (file) => /(?<!\.test)\.ts$/.test(file) && file !== "dialog.ts";
   return files.filter(isEntry).map((file) => `src/pages/${file}`);
 }
 

@@ -12,7 +12,7 @@ const SETTLING_TIME = 700;
 /** Its own font changes the height of the box. */
 const FONT_TIME = 300;
 
-document.addEventListener("DOMContentLoaded", () => void start());
+document.addEventListener("DOMContentLoaded", () => void start(), { once: true });
 
 async function start(): Promise<void> {
   const data = (await ask({ channel: "consent:init" }).catch(

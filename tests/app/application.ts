@@ -15,7 +15,7 @@ import {
   type WebElement,
 } from "selenium-webdriver";
 
-const ROOT = join(dirname(fileURLToPath(import.meta.url)), "../..");
+export const ROOT = join(dirname(fileURLToPath(import.meta.url)), "../..");
 
 export interface Application {
   driver: WebDriver;

@@ -1,7 +1,17 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
-import { type Application, type ApplicationOptions, startApplication } from "./application";
+import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
 import { type Session, startSession } from "./session";
 
 const running: (Application | Session)[] = [];
@@ -197,3 +207,53 @@ test("English is spoken at once and after the next start", async () => {
   const next = await start({ environment, folder });
   expect(await texts(next)).toEqual(english);
 });
+
+test("a module that can't start takes nothing else with it, and leaves one report", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vrelka-broken-"));
+  for (const name of ["bin", "dist"]) {
+    cpSync(join(ROOT, name), join(root, name), { recursive: true });
+  }
+  symlinkSync(join(ROOT, "assets"), join(root, "assets"));
+  const script = join(root, "dist/main.js");
+  const registration = "registerKnownProjectsIpc: () =>";
+  const [before, after] = readFileSync(script, "utf8").split(registration);
+  writeFileSync(script, `${before}${registration} missingModule() ?? ${after}`);
+
+  const { driver, folder } = await start({ root });
+  const answers = await driver.executeScript(`
+    const { getVersion, settings, knownProjects } = vrelkaAPI;
+    return Promise.all([getVersion(), settings.get(), knownProjects.list().catch(() => "refused")]);`);
+  expect(answers).toEqual([
+    expect.stringMatching(/^\d+\.\d+/),
+    expect.objectContaining({ wikiName: "Testwiki" }),
+    "refused",
+  ]);
+  const reports = join(folder, "config/vrelka-wiki/diagnostics");
+  const [report, ...others] = readdirSync(reports).map((name) =>
+    JSON.parse(readFileSync(join(reports, name), "utf8")),
+  );
+  expect(others).toEqual([]);
+  expect(report.error.details).toEqual({ component: "registerKnownProjectsIpc" });
+  rmSync(root, { recursive: true });
+});
+
+test("a missing wiki gives way to a known one, which can be moved while it is open", async () => {
+  const { driver, folder, wiki } = await start({
+    prepare: forgetLastWiki,
+    answers: (folder) => [0, join(folder, "moved")],
+  });
+  mkdirSync(join(folder, "moved"));
+  const moved = await driver.executeScript("return vrelkaAPI.moveProjectFolder()");
+  expect(moved).toEqual({ moved: true, newPath: join(folder, "moved"), oldPath: wiki });
+  await driver.executeScript("return vrelkaAPI.fs.createMainCategory('Werkstatt')");
+  expect(readdirSync(join(folder, "moved"))).toEqual(expect.arrayContaining(["Haus", "Werkstatt"]));
+  expect(readdirSync(wiki)).not.toContain("Werkstatt");
+});
+
+/** The wiki that was open last is gone, and this one is known. */
+function forgetLastWiki(wiki: string): void {
+  const profile = join(wiki, "../config/vrelka-wiki");
+  mkdirSync(profile, { recursive: true });
+  const state = { lastProjectPath: "/nowhere", knownProjects: [{ path: wiki }], language: "de" };
+  writeFileSync(join(profile, "app-state.json"), JSON.stringify(state));
+}

@@ -1,5 +1,5 @@
 // The authoritative lock. Pages can only lock; nothing but a correct password unlocks.
-import { scryptSync, timingSafeEqual } from "node:crypto";
+import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { MenuItem } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { requireProjectConfig } from "../../wiki/main/project";
@@ -39,6 +39,12 @@ export function countFailure(counter: FailureCounter): void {
 export function resetFailures(counter: FailureCounter): void {
   counter.failures = 0;
   counter.blockedUntil = 0;
+}
+
+/** What a wiki's configuration keeps of a password. */
+export function createAppLock(password: string) {
+  const salt = randomBytes(16).toString("hex");
+  return { enabled: true, salt, hash: deriveAppLockHash(password, salt).toString("hex") };
 }
 
 export function deriveAppLockHash(password: string, salt: string): Buffer {
