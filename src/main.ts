@@ -35,6 +35,7 @@ import { installStdioGuard } from "./shell/main/stdio-guard";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
 import { openWizardForNewWiki } from "./shell/main/wizard-window";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
+import { type System, startSystem, syncAppImageIntegration } from "./system/main/start-system";
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
@@ -54,9 +55,16 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   const userData = userDataFolder(dev);
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   setUserDataFolder(userData);
+  let running: Shell | undefined;
+  const system = startSystem({
+    version: APPLICATION_VERSION,
+    packaged,
+    applicationFolder: APPLICATION,
+    userData,
+    getShell: () => running,
+  });
   reportInstallation(APPLICATION, join(SCRIPTS, "pages"));
 
-  let running: Shell | undefined;
   const instanceLock = await acquireSingleInstance(userData, () => {
     if (running) revealApplication(running);
   });
@@ -78,7 +86,12 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     desktop,
     registry,
     instanceLock,
-    services: { ...ABSENT_SERVICES, isSyncInProgress, runExclusiveSyncMutation },
+    services: {
+      ...ABSENT_SERVICES,
+      ...system.services,
+      isSyncInProgress,
+      runExclusiveSyncMutation,
+    },
     paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
     version: APPLICATION_VERSION,
     packaged,
@@ -87,16 +100,17 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   };
   running = shell;
   installIpcSenderGuard(registry, () => [shell.mainWindow, shell.wizardWindow]);
+  syncAppImageIntegration();
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  registerRequests(shell);
+  registerRequests(shell, system);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => void chooseFirstFolder(shell));
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */
-function registerRequests(shell: Shell): void {
+function registerRequests(shell: Shell, system: System): void {
   const { registry } = shell;
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
@@ -106,7 +120,10 @@ function registerRequests(shell: Shell): void {
     handleProjectReady(shell, path, config);
 
   const registrations: Record<string, () => void> = {
-    registerCoreIpc: () => registerCoreIpc(shell),
+    registerCoreIpc: () => {
+      registerCoreIpc(shell);
+      system.registerRequests(shell);
+    },
     registerFilesystemIpc: () =>
       registerFilesystemIpc({
         registry,

@@ -250,11 +250,15 @@ export interface SettingsFeatures {
 export interface SystemFeatures {
   /** Reads the back end's update status once and paints it; starts no check. */
   checkForUpdateAndRender(): Promise<void>;
+  /** Shows a status everywhere, in the current language. */
+  applyCentralUpdateStatus(status: unknown): void;
   requestUpdateCheck(): Promise<unknown>;
   /** Shows, renews or removes the update toast for a status that the page has received. */
   renderUpdateToastFromStatus(status: unknown): void;
   showPendingDiagnosticNotice(): Promise<void>;
   showBugReportModal(): Promise<void>;
+  /** The reports that are saved; without a known id the newest one shows first. */
+  showDiagnosticsDialog(options?: { initialReportId?: string | null }): Promise<void>;
 }
 
 export interface Features {
@@ -394,10 +398,12 @@ const connected: Features = {
   },
   system: {
     checkForUpdateAndRender: nothingLater,
+    applyCentralUpdateStatus: nothing,
     requestUpdateCheck: async () => null,
     renderUpdateToastFromStatus: nothing,
     showPendingDiagnosticNotice: nothingLater,
     showBugReportModal: nothingLater,
+    showDiagnosticsDialog: nothingLater,
   },
 };
 

@@ -1,0 +1,95 @@
+// Writes a report as the plain text that a user copies for support. It is German in every language.
+import { isRecord } from "../../wiki/main/object-utils";
+import {
+  type DiagnosticReport,
+  type DiagnosticRuntime,
+  splitProductVersion,
+} from "../common/diagnostics";
+
+export function formatReport(report: DiagnosticReport): string {
+  const { environment, error, runtime } = report;
+  const shell = splitProductVersion(environment?.shellVersion);
+  const lines = [
+    "Vrelka-Wiki Diagnosebericht",
+    "=".repeat(27),
+    valueLine("Zeitpunkt", report.createdAt),
+    valueLine("Erstellung", report.origin === "manual" ? "manuell" : "automatisch"),
+    valueLine("Fehlerart", report.title || report.kind),
+    ...heading("SYSTEM"),
+    valueLine("Vrelka-Wiki-Version", environment?.appVersion),
+    valueLine("Betriebssystem", environment?.operatingSystem),
+    valueLine("Architektur", environment?.arch),
+    valueLine("Installationsart", environment?.installType),
+    valueLine(shell.name, shell.version),
+  ];
+  if (error) {
+    lines.push(
+      ...heading("FEHLER"),
+      valueLine("Quelle", report.source),
+      valueLine("Typ", report.kind),
+      valueLine("Meldung", error.message),
+    );
+    if (isRecord(error.details) && Object.keys(error.details).length > 0) {
+      lines.push("", "Technische Angaben:", JSON.stringify(error.details, null, 2));
+    }
+    lines.push("", "Stacktrace:", error.stack || "Kein Stacktrace verfügbar.");
+  }
+  if (runtime) lines.push(...heading("LAUFZEITSTATUS"), ...runtimeLines(runtime));
+  lines.push(
+    ...heading("DATENSCHUTZ"),
+    "Der Bericht wurde lokal erstellt. Er wird nicht automatisch übertragen.",
+    "Persönliche Pfade, URLs und typische Zugangsdaten werden vor dem Speichern anonymisiert.",
+    "Notizinhalte werden nicht gezielt erfasst.",
+  );
+  return lines.join("\n");
+}
+
+/** A part that the snapshot lacks is left out. */
+function runtimeLines(runtime: Partial<DiagnosticRuntime>): string[] {
+  const { projectOpen, update, backup, sync, webClipper } = runtime;
+  const lines = [valueLine("Projekt geöffnet", projectOpen)];
+  const part = (title: string, values: [label: string, value: unknown][]) =>
+    lines.push("", `[${title}]`, ...values.map(([label, value]) => valueLine(label, value)));
+  if (update) {
+    part("Updates", [
+      ["Status", update.phase],
+      ["Fehlertyp", update.errorType],
+      ["Fehlermeldung", update.errorMessage],
+      ["Technische Details", update.errorDetails],
+    ]);
+  }
+  if (backup) {
+    part("Backup", [
+      ["Läuft", backup.inProgress],
+      ["Fehler in Folge", backup.consecutiveFailures],
+      ["Letzter Fehlercode", backup.lastErrorCode],
+      ["Letzte Fehlermeldung", backup.lastErrorMessage],
+    ]);
+  }
+  if (sync) {
+    part("Synchronisierung", [
+      ["Status", sync.state],
+      ["Läuft", sync.inProgress],
+      ["Konflikte", sync.conflictCount],
+      ["Letzter Fehler", sync.lastError],
+    ]);
+  }
+  if (webClipper) {
+    part("Web Clipper", [
+      ["Empfänger bereit", webClipper.receiverReady],
+      ["Browser verbunden", webClipper.browserConnected],
+      ["Letzter Fehler", webClipper.lastError],
+    ]);
+  }
+  return lines;
+}
+
+function heading(title: string): string[] {
+  return ["", title, "-".repeat(title.length)];
+}
+
+function valueLine(label: string, value: unknown): string {
+  const missing = value === undefined || value === null || value === "";
+  const text = typeof value === "boolean" ? (value ? "ja" : "nein") : String(value);
+  return `${label}: ${missing ? "nicht verfügbar" : text}`;
+}

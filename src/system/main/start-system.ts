@@ -1,0 +1,80 @@
+// Starts what looks after the installation: diagnostics first, so that they see every failure.
+import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import { syncAppImageDesktopIntegration } from "./appimage-desktop";
+import { getAutoStartSettings } from "./autostart";
+import { setAutostartInstallation } from "./autostart-deps";
+import {
+  attachWindowDiagnostics,
+  createDiagnostics,
+  type Installation,
+  observeProcessFailures,
+} from "./diagnostic-hooks";
+import type { RuntimeSources } from "./diagnostics-runtime";
+import { registerSystemIpc } from "./system-ipc";
+import { createUpdateStatus } from "./update-status";
+
+export interface System {
+  readonly services: Pick<
+    ShellServices,
+    "recordDiagnostic" | "attachWindowDiagnostics" | "sendUpdateStatus" | "startMinimized"
+  >;
+  /** A source that is not there yet has nothing to tell. */
+  registerRequests(shell: Shell, sources?: Partial<RuntimeSources>): void;
+}
+
+/** Call once, before anything else can fail. */
+export function startSystem(installation: Installation): System {
+  const { getShell, version } = installation;
+  const diagnostics = createDiagnostics(installation);
+  observeProcessFailures(diagnostics);
+  setAutostartInstallation(installation);
+  const updates = createUpdateStatus({
+    version,
+    updaterFailure: "Diese Installation enthält keinen Updater.",
+    getWindows: () => [getShell()?.mainWindow, getShell()?.wizardWindow],
+  });
+  return {
+    services: {
+      recordDiagnostic: diagnostics.recordAutomaticDiagnostic,
+      attachWindowDiagnostics: (window, kind) => attachWindowDiagnostics(diagnostics, window, kind),
+      sendUpdateStatus: updates.broadcastUpdateStatus,
+      startMinimized: () => getAutoStartSettings().startMinimized,
+    },
+    registerRequests(shell, sources = {}) {
+      const { registry, services } = shell;
+      const runtimeSources: RuntimeSources = {
+        isProjectOpen: () => Boolean(shell.currentProject.path),
+        getUpdateStatusSnapshot: updates.getUpdateStatusSnapshot,
+        isBackupInProgress: services.isBackupInProgress,
+        getCurrentBackupStatus: async () => ({ inProgress: services.isBackupInProgress() }),
+        getSyncStatusSnapshot: () => syncStatus(services.isSyncInProgress()),
+        getClipReceiverStatus: () => null,
+        ...sources,
+      };
+      registerSystemIpc({ registry, diagnostics, updates, runtimeSources });
+    },
+  };
+}
+
+/** Only an AppImage has launchers that name its file. */
+export function syncAppImageIntegration(): void {
+  const { APPIMAGE: currentAppImagePath } = process.env;
+  if (process.platform !== "linux" || !currentAppImagePath) return;
+  try {
+    syncAppImageDesktopIntegration({ currentAppImagePath });
+  } catch (error) {
+    console.warn(
+      "[Vrelka Wiki] AppImage Desktop-Integration konnte nicht synchronisiert werden:",
+      messageOf(error),
+    );
+  }
+}
+
+function syncStatus(inProgress: boolean): ReturnType<RuntimeSources["getSyncStatusSnapshot"]> {
+  return {
+    state: inProgress ? "syncing" : "idle",
+    inProgress,
+    conflictCount: 0,
+    lastError: null,
+  };
+}

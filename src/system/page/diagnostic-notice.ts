@@ -1,0 +1,43 @@
+// Tells the user once of each automatic report that there is one.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { element } from "../../frame/page/element";
+import { t } from "../../i18n/page/i18n";
+import { showDiagnosticsDialog } from "./diagnostics-ui";
+
+/** Never fails: the start goes on without the notice. */
+export async function showPendingDiagnosticNotice(): Promise<void> {
+  try {
+    const { unnotifiedAutomatic } = await vrelkaAPI.diagnostics.getSummary();
+    if (!unnotifiedAutomatic) return;
+    showNotice(unnotifiedAutomatic.id);
+    await vrelkaAPI.diagnostics.markNotified(unnotifiedAutomatic.id);
+  } catch {
+    // The report can still be found in the dialog.
+  }
+}
+
+function showNotice(reportId: string): void {
+  for (const notice of document.querySelectorAll(".diagnostics-toast")) notice.remove();
+  const dismiss = noticeButton("dismiss", t("app.update.close"));
+  const view = noticeButton("view", t("app.diagToast.show"));
+  const notice = element(
+    "div",
+    { class: "diagnostics-toast", role: "region", "aria-label": t("app.diagToast.region") },
+    element(
+      "div",
+      { class: "update-toast-message", role: "status", "aria-live": "polite" },
+      t("app.diagToast.message"),
+    ),
+    element("div", { class: "update-toast-actions" }, dismiss, view),
+  );
+  document.body.append(notice);
+  dismiss.addEventListener("click", () => notice.remove());
+  view.addEventListener("click", () => {
+    notice.remove();
+    void showDiagnosticsDialog({ initialReportId: reportId });
+  });
+}
+
+function noticeButton(action: string, label: string): HTMLButtonElement {
+  return element("button", { type: "button", class: "btn small", "data-action": action }, label);
+}
