@@ -1,14 +1,12 @@
 /**
- * Makes the pane show the markup, whose only root holds one element for each block. Equal blocks at
- * the beginning and the end stay as they are: their pictures and lines are not laid out again.
+ * Makes the pane show `next`, which holds one element for each block. Equal blocks at the beginning
+ * and the end stay as they are: their pictures and lines are not laid out again.
  */
-export function showChangedBlocks(pane: HTMLElement, html: string): void {
-  const template = document.createElement("template");
-  template.innerHTML = html;
+export function showChangedBlocks(pane: HTMLElement, next: HTMLElement): void {
   const shown = pane.firstElementChild;
-  const next = template.content.firstElementChild;
-  if (!shown || !next || !shown.cloneNode().isEqualNode(next.cloneNode())) {
-    pane.replaceChildren(template.content);
+  const hasSameRoot = shown?.cloneNode().isEqualNode(next.cloneNode());
+  if (!shown || !hasSameRoot) {
+    pane.replaceChildren(next);
     return;
   }
   const old = Array.from(shown.childNodes);

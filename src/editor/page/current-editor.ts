@@ -12,13 +12,7 @@ import {
 } from "./component/markdown-editor";
 import type { SlashCommandHandler } from "./component/slash-command";
 import type { GetNoteIndex } from "./component/wikilink-completion";
-import {
-  closePreview,
-  openPreview,
-  previewPause,
-  refreshPreview,
-  showSearchInPreview,
-} from "./live-preview";
+import { closePreview, openPreview, refreshPreview, showSearchInPreview } from "./live-preview";
 import {
   beginSession,
   endSession,
@@ -54,6 +48,8 @@ export interface EditorText {
   reports?: SaveReports;
   autosaveSeconds?: number;
 }
+
+const TYPING_PAUSE_MS = 180;
 
 let view: EditorView | null = null;
 let page: EditorPage | null = null;
@@ -158,7 +154,7 @@ function textChanged(): void {
   const isNote = getOpenRelPath() !== null;
   page?.onChange?.(true, isNote ? undefined : view.state.sliceDoc());
   clearTimeout(pauseTimer);
-  pauseTimer = setTimeout(typingPaused, previewPause());
+  pauseTimer = setTimeout(typingPaused, TYPING_PAUSE_MS);
 }
 
 /** Work on the whole text waits until no key is pressed. */

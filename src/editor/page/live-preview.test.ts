@@ -25,7 +25,16 @@ function show(markdown: string): void {
   text = markdown;
   const source = { readText: () => text, getNoteIndex: () => [], projectPath: null };
   openPreview(pane, { ...source, onRendered: () => {} });
+  finishDrawing();
 }
+
+function refresh(): void {
+  refreshPreview();
+  finishDrawing();
+}
+
+/** Nothing is printed half drawn. */
+const finishDrawing = () => window.dispatchEvent(new Event("beforeprint"));
 
 const marked = () => Array.from(pane.querySelectorAll("mark"), (mark) => mark.textContent);
 
@@ -59,12 +68,12 @@ it.each([
   const box = pane.querySelector("input");
   if (box) box.checked = true;
   text = changed;
-  refreshPreview();
+  refresh();
   expect(kept && pane.contains(kept)).toBe(true);
   expect(pane.querySelector("input:checked")).toBeNull();
   const patched = pane.innerHTML;
   pane.replaceChildren();
-  refreshPreview();
+  refresh();
   expect(patched).toBe(pane.innerHTML);
 });
 
@@ -81,7 +90,7 @@ it("keeps sections open or closed by their titles, else by their places", () => 
   const second = pane.querySelectorAll("details")[1];
   if (second) second.open = false;
   text = section("B") + section("A") + section("D");
-  refreshPreview();
+  refresh();
   expect(states()).toEqual([
     ["B", false],
     ["A", true],
@@ -107,4 +116,16 @@ it.each([
 it("stops marking once a preview is full of matches", () => {
   show(`${"aa ".repeat(700)}\n\n`.repeat(4));
   expect(search("a")).toHaveLength(2800);
+});
+
+it("lets other work through while it draws a long note, and shows the newest text in the end", async () => {
+  const long = (word: string) => `${word} *und* [[mehr]]\n\n`.repeat(500);
+  text = long("Alt");
+  const source = { readText: () => text, getNoteIndex: () => [], projectPath: null };
+  openPreview(pane, { ...source, onRendered: () => {} });
+  expect(pane.textContent).toBe("");
+  text = long("Neu");
+  refreshPreview();
+  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"), 5000);
+  expect(pane.querySelectorAll(".wiki-link")).toHaveLength(500);
 });

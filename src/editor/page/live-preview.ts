@@ -1,11 +1,12 @@
 // The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
 import { t } from "../../i18n/page/i18n";
+import { type Steps, type Work, workInTurns } from "../common/steps";
 import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
 import type { GetNoteIndex } from "./component/wikilink-completion";
 import { onPreviewLibraryLoaded } from "./preview/lazy-library";
-import { renderPreview } from "./preview/render-preview";
+import { renderInSteps } from "./preview/render-preview";
 import { markMatches, removeMarks } from "./search-marks";
 
 export interface PreviewSource {
@@ -17,13 +18,14 @@ export interface PreviewSource {
 
 /** Walking a large preview on every key in the search field would be felt. */
 const SEARCH_PAUSE_MS = 200;
-const SHORTEST_PAUSE_MS = 180;
-const LONGEST_PAUSE_MS = 1000;
+/** An empty pane beside a text that is there already would be seen. */
+const FIRST_DRAWING_MS = 60;
 
 let open: { pane: HTMLElement; source: PreviewSource; unwatch: () => void } | null = null;
 /** The pane was hidden when its content changed: it is drawn once it is shown or printed. */
 let outdated = false;
-let lastDrawingMs = 0;
+/** The markup of a long note takes several turns. */
+let drawing: Work | null = null;
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -50,14 +52,17 @@ globalThis.__vrelkaWikiPreviewLabels = {
   },
 };
 
-window.addEventListener("beforeprint", drawOutdated);
+window.addEventListener("beforeprint", () => {
+  drawOutdated();
+  while (drawing) drawing.finish();
+});
 
 export function openPreview(pane: HTMLElement, source: PreviewSource): void {
+  endDrawing();
   open?.unwatch();
   const unwatch = watchSize(pane, () => isShown(pane) && drawOutdated());
   open = { pane, source, unwatch };
-  outdated = !isShown(pane);
-  if (!outdated) draw(pane, source);
+  refreshPreview();
 }
 
 export function refreshPreview(): void {
@@ -66,13 +71,9 @@ export function refreshPreview(): void {
   if (isShown(open.pane)) drawOutdated();
 }
 
-/** How long typing has to pause before a refresh: the longer, the longer drawing takes. */
-export function previewPause(): number {
-  return Math.min(LONGEST_PAUSE_MS, Math.max(SHORTEST_PAUSE_MS, lastDrawingMs));
-}
-
 export function closePreview(): void {
   clearPreviewSearch();
+  endDrawing();
   open?.unwatch();
   open = null;
 }
@@ -96,31 +97,43 @@ export function clearPreviewSearch(): boolean {
 }
 
 function drawOutdated(): void {
-  if (!open || !outdated) return;
+  // What changes during a drawing is drawn after it: someone who types without a rest sees it too.
+  if (!open || !outdated || drawing) return;
   outdated = false;
   const { pane, source } = open;
-  const { scrollTop } = pane;
-  const sections = foldableSections(pane);
-  draw(pane, source, () => {
+  const text = source.readText();
+  const show = (content: HTMLElement) => {
+    const { scrollTop } = pane;
+    const sections = foldableSections(pane);
+    showChangedBlocks(pane, content);
     restoreSections(pane, sections);
     pane.scrollTop = scrollTop;
-  });
+    source.onRendered(pane, text);
+    markMatches(pane, search);
+    if (isShown(pane)) drawOutdated();
+  };
+  if (!text.trim()) {
+    show(emptyState());
+    return;
+  }
+  const patience = pane.firstChild ? undefined : FIRST_DRAWING_MS;
+  drawing = workInTurns(contentOf(text, source), show, patience);
 }
 
-function draw(pane: HTMLElement, source: PreviewSource, restore = () => {}): void {
-  const started = performance.now();
-  const text = source.readText();
-  const { projectPath } = source;
-  if (text.trim()) {
-    const options = { noteIndex: source.getNoteIndex(), projectPath };
-    showChangedBlocks(pane, renderPreview(text, options));
-  } else {
-    pane.replaceChildren(emptyState());
+function* contentOf(
+  text: string,
+  { getNoteIndex, projectPath }: PreviewSource,
+): Steps<HTMLElement> {
+  try {
+    return yield* renderInSteps(text, { noteIndex: getNoteIndex(), projectPath });
+  } finally {
+    drawing = null;
   }
-  restore();
-  source.onRendered(pane, text);
-  markMatches(pane, search);
-  lastDrawingMs = performance.now() - started;
+}
+
+function endDrawing(): void {
+  drawing?.stop();
+  drawing = null;
 }
 
 function isShown(pane: HTMLElement): boolean {

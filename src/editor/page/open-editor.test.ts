@@ -21,6 +21,9 @@ import {
   wrapSelection,
 } from "./editor";
 
+// The test's document lays nothing out.
+Range.prototype.getClientRects = () => [] as unknown as DOMRectList;
+
 /** The files of the wiki; their version is their number of writes. */
 let files: Map<string, NoteRecord>;
 
@@ -92,7 +95,7 @@ describe("opening", () => {
     expect(reopened?.body).toBe("Anfang!?");
     expect(onChange).toHaveBeenCalledWith(true, "Anfang!?");
     expect(document.querySelectorAll("#editor .cm-editor")).toHaveLength(1);
-    expect(preview()?.textContent).toContain("Anfang!?");
+    await vi.waitFor(() => expect(preview()?.textContent).toContain("Anfang!?"));
     expect(openView()?.state.selection.main.head).toBe(8);
     await saveNow();
     expect(files.get("a.md")?.body).toBe("Anfang!?");

@@ -1,8 +1,11 @@
 // Markdown as rough plain text, good enough for word counts and excerpts.
+import { finish, type Steps } from "../../editor/common/steps";
+
+const CODE_BLOCK = /```[\s\S]*?```/g;
 
 /** In this order; each pattern sees what the ones before have left. */
 const REPLACEMENTS: [RegExp, string][] = [
-  [/```[\s\S]*?```/g, " "],
+  [CODE_BLOCK, " "],
   [/`[^`]*`/g, " "],
   [/^#{1,6}\s+/gm, ""],
   [/\*\*([^*]+)\*\*/g, "$1"],
@@ -17,6 +20,7 @@ const REPLACEMENTS: [RegExp, string][] = [
 ];
 
 const WORDS_PER_MINUTE = 200;
+const PART_LENGTH = 10_000;
 
 export interface TextCounts {
   lines: number;
@@ -25,10 +29,22 @@ export interface TextCounts {
   readMinutes?: number;
 }
 
-export function countText(markdown: string): Required<TextCounts> {
-  const plain = stripMarkdownSyntax(markdown);
-  const words = plain ? plain.split(" ").length : 0;
+export const countText = (markdown: string): Required<TextCounts> =>
+  finish(countTextInSteps(markdown));
+
+/** Part by part: a text as long as a book must not keep the keys waiting. */
+export function* countTextInSteps(markdown: string): Steps<Required<TextCounts>> {
   const lines = markdown ? markdown.split("\n").length : 0;
+  const text = markdown.replace(CODE_BLOCK, " ");
+  let words = 0;
+  for (let start = 0; start < text.length; ) {
+    const paragraphEnd = text.indexOf("\n\n", start + PART_LENGTH);
+    const end = paragraphEnd < 0 ? text.length : paragraphEnd;
+    const plain = stripMarkdownSyntax(text.slice(start, end));
+    if (plain) words += plain.split(" ").length;
+    start = end;
+    yield;
+  }
   return { lines, words, readMinutes: Math.ceil(words / WORDS_PER_MINUTE) };
 }
 

@@ -1,7 +1,8 @@
 // The foot of the note page: how long the text is, and where the cursor stands.
+import { type Work, workInTurns } from "../../editor/common/steps";
 import type { EditorCursorPosition } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
-import { countText, type TextCounts } from "../../frame/page/markdown-text";
+import { countTextInSteps, type TextCounts } from "../../frame/page/markdown-text";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "../../frame/page/status-bar";
 import { countLabel, t } from "../../i18n/page/i18n";
 
@@ -19,6 +20,7 @@ export function createTextFigures(): TextFigures {
   const cursor = element("span", { id: "statCursor" });
   let counts: Required<TextCounts> = { lines: 0, words: 0, readMinutes: 0 };
   let position = { line: 1, column: 1 };
+  let counting: Work | null = null;
 
   const show = () => {
     lines.textContent = countLabel(
@@ -44,8 +46,11 @@ export function createTextFigures(): TextFigures {
   return {
     elements: [lines, words, element("span", { class: "spacer" }), cursor],
     count(text) {
-      counts = countText(text);
-      show();
+      counting?.stop();
+      counting = workInTurns(countTextInSteps(text), (counted) => {
+        counts = counted;
+        show();
+      });
     },
     placeCursor({ line, column }) {
       position = { line, column };

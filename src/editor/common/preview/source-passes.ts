@@ -1,4 +1,5 @@
 // Everything that happens to a note's text before the Markdown converter sees it, in order.
+import { finish, type Steps } from "../steps";
 import {
   renderBalkendiagrammeToPlaceholders,
   renderSaeulendiagrammeToPlaceholders,
@@ -31,21 +32,32 @@ export interface PreparedMarkdown {
 
 // Blocks come before the protection of code, which would take their fences for code. Links,
 // formulas and callouts come after it, so that they stay literal text in code.
-export function prepareMarkdown(
+export const prepareMarkdown = (
+  markdown: string,
+  noteIndex?: readonly NoteIndexEntry[],
+): PreparedMarkdown => finish(prepareInSteps(markdown, noteIndex));
+
+export function* prepareInSteps(
   markdown: string,
   noteIndex: readonly NoteIndexEntry[] = [],
-): PreparedMarkdown {
+): Steps<PreparedMarkdown> {
   const source = markdown.replace(/\r\n/g, "\n");
   const placeholders = createPlaceholders(source);
   const sums = renderSummenChecklistenToPlaceholders(source, placeholders);
   const boards = renderKanbanToPlaceholders(sums.text, placeholders);
+  yield;
   const diagrams = renderDiagrammeToPlaceholders(boards.text, placeholders);
   const bars = renderBalkendiagrammeToPlaceholders(diagrams.text, placeholders);
   const columns = renderSaeulendiagrammeToPlaceholders(bars.text, placeholders);
+  yield;
   const code = protectCodeToPlaceholders(columns.text, placeholders);
+  yield;
   const links = renderWikiLinksToPlaceholders(code, noteIndex, placeholders);
+  yield;
   const formulas = renderMathToPlaceholders(links.text, placeholders);
+  yield;
   const callouts = renderCalloutsToPlaceholders(formulas.text, placeholders);
+  yield;
   return {
     text: restoreCodePlaceholders(callouts.text, placeholders),
     placeholders,

@@ -2,6 +2,7 @@
 // would have removed: formulas, links between notes, checkboxes, sizes, buttons and markers.
 import DOMPurify, { type Config } from "dompurify";
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
+import type { Steps } from "../../common/steps";
 import { formulaHtml } from "./formula";
 import { previewLabel } from "./labels";
 import { wrapPreviewImages } from "./preview-images";
@@ -63,27 +64,42 @@ const MATH_SANITIZE_CONFIG: Config = {
     "aria-hidden class d height preserveaspectratio style title viewbox width xmlns".split(" "),
 };
 
-export function sanitizePreviewHtml(html: string, context: SanitizeContext): string {
-  const fragment = cleanFragment(html, PREVIEW_SANITIZE_CONFIG);
-  alignCells(fragment);
-  restoreLeftoverPlaceholders(fragment, context.placeholders, "attributes");
-  markHighlights(fragment);
-  insertMathNodes(fragment, context);
-  insertWikiLinkAnchors(fragment, context);
-  insertTaskCheckboxes(fragment, context.placeholders);
-  restoreLeftoverPlaceholders(fragment, context.placeholders, "texts");
-  labelTaskCheckboxes(fragment);
-  applyProgress(fragment);
-  markKanbanCards(fragment);
-  restrictPreviewLinks(fragment);
-  addCodeCopyButtons(fragment);
-  markPreviewTables(fragment);
-  wrapPreviewImages(fragment, context);
-
-  const root = document.createElement("div");
+/** The element belongs to a document of its own: its pictures load once it is shown. */
+export function* sanitizePreviewHtml(
+  pieces: readonly string[],
+  context: SanitizeContext,
+): Steps<HTMLElement> {
+  const inert = document.implementation.createHTMLDocument();
+  const fragment = inert.createDocumentFragment();
+  for (const html of pieces) {
+    fragment.append(cleanFragment(html, PREVIEW_SANITIZE_CONFIG));
+    yield;
+  }
+  const { placeholders } = context;
+  const steps = [
+    () => alignCells(fragment),
+    () => restoreLeftoverPlaceholders(fragment, placeholders, "attributes"),
+    () => markHighlights(fragment),
+    () => insertMathNodes(fragment, context),
+    () => insertWikiLinkAnchors(fragment, context),
+    () => insertTaskCheckboxes(fragment, placeholders),
+    () => restoreLeftoverPlaceholders(fragment, placeholders, "texts"),
+    () => labelTaskCheckboxes(fragment),
+    () => applyProgress(fragment),
+    () => markKanbanCards(fragment),
+    () => restrictPreviewLinks(fragment),
+    () => addCodeCopyButtons(fragment),
+    () => markPreviewTables(fragment),
+    () => wrapPreviewImages(fragment, context),
+  ];
+  for (const step of steps) {
+    step();
+    yield;
+  }
+  const root = inert.createElement("div");
   root.className = "preview-content";
   root.append(fragment);
-  return root.outerHTML;
+  return root;
 }
 
 function cleanFragment(html: string, config: Config): DocumentFragment {

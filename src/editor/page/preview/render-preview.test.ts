@@ -111,6 +111,15 @@ describe("pictures", () => {
 });
 
 describe("blocks", () => {
+  it("holds a long note together although it is converted in pieces", () => {
+    const paragraphs = `${"Wort ".repeat(400)}\n\n`.repeat(9);
+    const section = `<details><summary>A</summary>\n\n${paragraphs}</details>`;
+    const preview = show(`${paragraphs}${section}\n\n[Ende][1]\n\n[1]: https://example.org`);
+    expect(preview.querySelectorAll("details > p")).toHaveLength(9);
+    expect(preview.querySelectorAll(":scope > p")).toHaveLength(10);
+    expect(preview.querySelector("a")?.href).toBe("https://example.org/");
+  });
+
   it("draws a sum checklist", () => {
     const preview = show(
       "text\n```summen-checkliste\n**Reise**\n- [x] Miete (100,00 €)\n- [ ] Rate 300 €\nGesamt: 1 €\n```",

@@ -1,6 +1,7 @@
 // Turns the Markdown of a note into the markup of its preview.
 import type { NoteIndexEntry } from "../../common/preview/inline-passes";
-import { prepareMarkdown } from "../../common/preview/source-passes";
+import { prepareInSteps } from "../../common/preview/source-passes";
+import { finish, type Steps } from "../../common/steps";
 import { convertMarkdown } from "./converter";
 import { sanitizePreviewHtml } from "./preview-sanitizer";
 
@@ -17,11 +18,16 @@ export interface PreviewOptions {
  * Formulas and colours in code need libraries that load on first use: draw again when
  * `onPreviewLibraryLoaded` calls, or wait for `loadPreviewLibraries` first.
  */
-export function renderPreview(markdown: unknown, options: PreviewOptions = {}): string {
-  const prepared = prepareMarkdown(String(markdown || ""), options.noteIndex);
-  return sanitizePreviewHtml(convertMarkdown(prepared), {
-    ...prepared,
-    projectPath: options.projectPath ?? null,
-    standalone: options.standalone ?? false,
-  });
+export function renderPreview(markdown: unknown, options?: PreviewOptions): string {
+  return finish(renderInSteps(markdown, options)).outerHTML;
+}
+
+/** For the preview beside the editor: a long note must not keep its keys waiting. */
+export function* renderInSteps(
+  markdown: unknown,
+  { noteIndex, projectPath = null, standalone = false }: PreviewOptions = {},
+): Steps<HTMLElement> {
+  const prepared = yield* prepareInSteps(String(markdown || ""), noteIndex);
+  const pieces = yield* convertMarkdown(prepared);
+  return yield* sanitizePreviewHtml(pieces, { ...prepared, projectPath, standalone });
 }
