@@ -26,7 +26,7 @@ const INDICATORS = [
 ].join("");
 
 export const copyCategoryRow = template(
-  `<li class="nav-group" role="none"><div class="group-header-row">${HANDLE}<button type="button" class="group-header" role="treeitem" tabindex="-1"><span class="g-chevron-badge" aria-hidden="true">${INDICATORS}</span><span class="g-icon" aria-hidden="true"></span><span class="g-label"></span><span class="g-count"></span></button><button type="button" class="tree-inline-btn" tabindex="-1"></button></div><ul class="group-list" role="group"></ul></li>`,
+  `<li class="nav-group" role="none"><div class="group-header-row">${HANDLE}<button type="button" class="group-header" role="treeitem" tabindex="-1"><span class="g-chevron-badge" aria-hidden="true">${INDICATORS}</span><span class="g-spine" aria-hidden="true"></span><span class="g-icon" aria-hidden="true"></span><span class="g-label"></span><span class="g-count"></span></button><button type="button" class="tree-inline-btn" tabindex="-1"></button></div><ul class="group-list" role="group"></ul></li>`,
 );
 
 export const copyNoteRow = template(

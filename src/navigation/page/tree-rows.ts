@@ -40,11 +40,12 @@ export function drawCategories(list: Element, categories: FolderNode[], look: st
 
 /** Depth 1 is a main category, `mainIndex` its position among them. */
 export function renderGroup(group: FolderNode, depth: number, mainIndex = 0): HTMLElement {
-  const { name, relPath, icon = "" } = group;
+  const { name, relPath, icon } = group;
   const count = countNotes(group);
-  const look = [name, icon, count, depth, mainIndex].join("\u0001");
+  const look = [name, icon, count, mainIndex].join("\u0001");
   const known = knownGroups.get(relPath);
-  const row = known?.look === look ? known.row : createGroupRow(group, depth, mainIndex, count);
+  const row = known?.row ?? createGroupRow(group, depth);
+  if (known?.look !== look) describeHeader(row, group, count, mainIndex);
   drawnGroups.set(relPath, { row, look });
 
   const list = part(row, ".group-list");
@@ -68,30 +69,18 @@ export function countNotes({ children }: FolderNode): number {
   return count;
 }
 
-function createGroupRow(
-  { name, relPath, icon }: FolderNode,
-  depth: number,
-  mainIndex: number,
-  count: number,
-): HTMLElement {
+function createGroupRow({ relPath }: FolderNode, depth: number): HTMLElement {
   const isMain = depth === 1;
   const row = copyCategoryRow();
   row.classList.add(isMain ? "level-1" : "level-2");
   row.dataset.relpath = relPath;
   row.dataset.type = isMain ? "mainCategory" : "subCategory";
   row.style.setProperty("--depth", String(depth));
+  if (!isMain) part(row, ".g-spine").remove();
   part(row, ".row-handle").title = isMain ? t("tree.dragReorderMain") : t("tree.dragMoveSub");
-
   const toggle = part(row, ".group-header");
   toggle.dataset.toggle = relPath;
   toggle.setAttribute("aria-level", String(depth));
-  toggle.setAttribute("aria-label", `${name}, ${noteCountLabel(count)}`);
-  if (isMain) part(toggle, ".g-chevron-badge").after(createSpine(mainIndex));
-  const iconPlace = part(toggle, ".g-icon");
-  iconPlace.classList.toggle("g-icon-default", !icon || icon === DEFAULT_ICON);
-  iconPlace.innerHTML = renderIconHtml(icon, DEFAULT_ICON);
-  part(toggle, ".g-label").textContent = name;
-  part(toggle, ".g-count").textContent = String(count);
 
   const add = part(row, ".tree-inline-btn");
   add.classList.add(isMain ? "tree-add-sub" : "tree-add-note");
@@ -102,12 +91,16 @@ function createGroupRow(
   return row;
 }
 
-function createSpine(mainIndex: number): HTMLElement {
-  const spine = document.createElement("span");
-  spine.className = "g-spine";
-  spine.dataset.spine = String((mainIndex % TREE_SPINE_COLORS) + 1);
-  spine.setAttribute("aria-hidden", "true");
-  return spine;
+function describeHeader(row: HTMLElement, group: FolderNode, count: number, mainIndex: number) {
+  const toggle = part(row, ".group-header");
+  toggle.setAttribute("aria-label", `${group.name}, ${noteCountLabel(count)}`);
+  part(toggle, ".g-label").textContent = group.name;
+  part(toggle, ".g-count").textContent = String(count);
+  const icon = part(toggle, ".g-icon");
+  icon.classList.toggle("g-icon-default", !group.icon || group.icon === DEFAULT_ICON);
+  icon.innerHTML = renderIconHtml(group.icon, DEFAULT_ICON);
+  const spine = toggle.querySelector<HTMLElement>(".g-spine");
+  if (spine) spine.dataset.spine = String((mainIndex % TREE_SPINE_COLORS) + 1);
 }
 
 function renderChildren({ children }: FolderNode, depth: number): HTMLElement[] {
