@@ -268,12 +268,24 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
       ...documentButtons,
     ]),
   );
+  toolbar.addEventListener("keydown", moveFocus);
   labels.push(() => toolbar.setAttribute("aria-label", t("editor.toolbarAria")));
   const label = () => {
     for (const write of labels) write();
   };
   label();
   return { element: toolbar, label };
+}
+
+/** The arrow keys move through the bar, past what can't be used at the moment. */
+function moveFocus(event: KeyboardEvent): void {
+  const bar = event.currentTarget as HTMLElement;
+  const buttons = [...bar.querySelectorAll("button")].filter((button) => !button.disabled);
+  const place = buttons.indexOf(event.target as HTMLButtonElement);
+  const next = { ArrowLeft: place - 1, ArrowRight: place + 1, Home: 0, End: -1 }[event.key];
+  if (place < 0 || next === undefined || event.ctrlKey || event.altKey || event.metaKey) return;
+  event.preventDefault();
+  buttons.at(next % buttons.length)?.focus();
 }
 
 function viewToggle(labels: (() => void)[]): HTMLElement {

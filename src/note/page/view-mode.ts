@@ -2,6 +2,7 @@
 // shares one mode; a note's page also stores what is chosen there.
 import { setSyncScrollEnabled } from "../../editor/page/editor";
 import { setProjectSetting } from "../../frame/page/filesystem";
+import { focusCurrentWritingArea } from "../../frame/page/focus-mode";
 import { setViewMode, state, VIEW_MODES } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { clampSplitEditorWidth, sharePanes } from "./split-resizer";
@@ -11,7 +12,10 @@ export function applyViewMode(): void {
   const split = document.getElementById("noteSplit");
   if (!split) return;
   const mode = state.viewMode;
-  split.className = `note-split mode-${mode}`;
+  const look = `note-split mode-${mode}`;
+  // The pane that has the focus may be the one that goes.
+  const focusMoves = split.className !== look && split.contains(document.activeElement);
+  split.className = look;
   sharePanes();
   clampSplitEditorWidth();
 
@@ -29,6 +33,7 @@ export function applyViewMode(): void {
   for (const button of document.querySelectorAll(writing)) {
     setDisabled(button, mode === "preview");
   }
+  if (focusMoves) focusCurrentWritingArea();
 }
 
 export function wireViewToggle(toggle: HTMLElement): void {
