@@ -146,6 +146,20 @@ export interface InboxFeatures {
   renderIncomingEntry(id: string): Promise<void>;
   renderIncomingNoteDraft(id: string): Promise<void>;
   saveIncomingNoteDraft(): Promise<unknown>;
+  /** What lists show of the inbox's entries, in the order given. */
+  buildIncomingViewModel(entries: readonly unknown[]): IncomingListViewModel;
+}
+
+export interface IncomingListViewModel {
+  totalCount: number;
+  entries: {
+    id: string | null;
+    title: string;
+    typeLabel: string;
+    preview: string;
+    /** Unformatted; the time of the last change where no other is known. */
+    createdAt: string | null;
+  }[];
 }
 
 export interface LooksFeatures {
@@ -357,6 +371,7 @@ const connected: Features = {
     renderIncomingEntry: nothingLater,
     renderIncomingNoteDraft: nothingLater,
     saveIncomingNoteDraft: async () => null,
+    buildIncomingViewModel: () => ({ totalCount: 0, entries: [] }),
   },
   looks: {
     applyThemeMode: nothing,
