@@ -1,0 +1,13 @@
+import { expect, it } from "vitest";
+import { stripEditorMarkdownFormatting } from "./strip-markdown";
+
+it.each([
+  ["## **Fett** und *kursiv* mit [[Ziel|Text]]", "Fett und kursiv mit Text"],
+  ["> [!tip] Hinweis\n> > tiefer", "Hinweis\ntiefer"],
+  ["- [x] erledigt\n  1. Punkt\n* Stern", "erledigt\n  Punkt\nStern"],
+  ["a\n```js\nlet x = `y`;\n```\nb", "a\nlet x = y;\nb"],
+  ["![Bild](a.png) und [Link](https://a.b) ~~weg~~ ==da== <U>u</u>", "Bild und Link weg da u"],
+  ["__bleibt__", "__bleibt__"],
+])("leaves the text of %j", (markdown, text) => {
+  expect(stripEditorMarkdownFormatting(markdown)).toBe(text);
+});
