@@ -6,6 +6,54 @@ import {
   splitProductVersion,
 } from "../common/diagnostics";
 
+type RuntimePart = [
+  title: string,
+  name: Exclude<keyof DiagnosticRuntime, "projectOpen">,
+  fields: [label: string, field: string][],
+];
+
+const RUNTIME_PARTS: RuntimePart[] = [
+  [
+    "Updates",
+    "update",
+    [
+      ["Status", "phase"],
+      ["Fehlertyp", "errorType"],
+      ["Fehlermeldung", "errorMessage"],
+      ["Technische Details", "errorDetails"],
+    ],
+  ],
+  [
+    "Backup",
+    "backup",
+    [
+      ["Läuft", "inProgress"],
+      ["Fehler in Folge", "consecutiveFailures"],
+      ["Letzter Fehlercode", "lastErrorCode"],
+      ["Letzte Fehlermeldung", "lastErrorMessage"],
+    ],
+  ],
+  [
+    "Synchronisierung",
+    "sync",
+    [
+      ["Status", "state"],
+      ["Läuft", "inProgress"],
+      ["Konflikte", "conflictCount"],
+      ["Letzter Fehler", "lastError"],
+    ],
+  ],
+  [
+    "Web Clipper",
+    "webClipper",
+    [
+      ["Empfänger bereit", "receiverReady"],
+      ["Browser verbunden", "browserConnected"],
+      ["Letzter Fehler", "lastError"],
+    ],
+  ],
+];
+
 export function formatReport(report: DiagnosticReport): string {
   const { environment, error, runtime } = report;
   const shell = splitProductVersion(environment?.shellVersion);
@@ -45,43 +93,14 @@ export function formatReport(report: DiagnosticReport): string {
 }
 
 /** A part that the snapshot lacks is left out. */
-function runtimeLines(runtime: Partial<DiagnosticRuntime>): string[] {
-  const { projectOpen, update, backup, sync, webClipper } = runtime;
-  const lines = [valueLine("Projekt geöffnet", projectOpen)];
-  const part = (title: string, values: [label: string, value: unknown][]) =>
-    lines.push("", `[${title}]`, ...values.map(([label, value]) => valueLine(label, value)));
-  if (update) {
-    part("Updates", [
-      ["Status", update.phase],
-      ["Fehlertyp", update.errorType],
-      ["Fehlermeldung", update.errorMessage],
-      ["Technische Details", update.errorDetails],
-    ]);
-  }
-  if (backup) {
-    part("Backup", [
-      ["Läuft", backup.inProgress],
-      ["Fehler in Folge", backup.consecutiveFailures],
-      ["Letzter Fehlercode", backup.lastErrorCode],
-      ["Letzte Fehlermeldung", backup.lastErrorMessage],
-    ]);
-  }
-  if (sync) {
-    part("Synchronisierung", [
-      ["Status", sync.state],
-      ["Läuft", sync.inProgress],
-      ["Konflikte", sync.conflictCount],
-      ["Letzter Fehler", sync.lastError],
-    ]);
-  }
-  if (webClipper) {
-    part("Web Clipper", [
-      ["Empfänger bereit", webClipper.receiverReady],
-      ["Browser verbunden", webClipper.browserConnected],
-      ["Letzter Fehler", webClipper.lastError],
-    ]);
-  }
-  return lines;
+function runtimeLines(runtime: DiagnosticRuntime): string[] {
+  const parts = RUNTIME_PARTS.flatMap(([title, name, fields]) => {
+    const values: Record<string, unknown> | undefined = runtime[name];
+    if (!values) return [];
+    const lines = fields.map(([label, field]) => valueLine(label, values[field]));
+    return ["", `[${title}]`, ...lines];
+  });
+  return [valueLine("Projekt geöffnet", runtime.projectOpen), ...parts];
 }
 
 function heading(title: string): string[] {
