@@ -30,4 +30,6 @@ test("a moved entry goes back to its folder, unless it has gone on since", async
   await vi.waitFor(() => expect(document.querySelector(".dialog-message")).toBeTruthy());
   expect(document.querySelector(".dialog-message")?.textContent).toMatch(/^„A“ liegt nicht mehr/);
   expect(fs.moveEntry).not.toHaveBeenCalled();
+  document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
+  await vi.waitFor(() => expect(document.querySelector(".update-toast")).toBeNull());
 });
