@@ -37,7 +37,6 @@ import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-sea
 import { showBugReportModal } from "../system/page/bug-report";
 import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
-import { requestUpdateCheck } from "../system/page/update-check";
 import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
@@ -66,7 +65,7 @@ connectFeatures({
   search: searchFeatures,
   system: {
     ...updateStatus,
-    requestUpdateCheck,
+    requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
     showPendingDiagnosticNotice,
     showBugReportModal,
     showDiagnosticsDialog,

@@ -5,7 +5,6 @@ import { rm } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
 import {
   Builder,
   By,
@@ -15,7 +14,8 @@ import {
   type WebElement,
 } from "selenium-webdriver";
 
-export const ROOT = join(dirname(fileURLToPath(import.meta.url)), "../..");
+/** npm runs every script from here. */
+export const ROOT = process.cwd();
 
 export interface Application {
   driver: WebDriver;

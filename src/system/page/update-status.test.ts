@@ -10,7 +10,9 @@ const api = {
 vi.stubGlobal("vrelkaAPI", api);
 const { loadMainWindowPage } = await import("../../frame/page/test-page");
 const { updateToastState, wireUpdateControls } = await import("../../frame/page/update-toast");
-const { applyCentralUpdateStatus, checkForUpdateAndRender } = await import("./update-status");
+const { applyCentralUpdateStatus, checkForUpdateAndRender, checkForUpdateOnRequest } = await import(
+  "./update-status"
+);
 
 const toast = () => document.querySelector<HTMLElement>(".update-toast");
 const text = (id: string) => document.getElementById(id)?.textContent;
@@ -88,6 +90,16 @@ describe("the toast", () => {
     await receive({ phase: "upToDate" });
     expect(toast()).toBeNull();
     expect(updateToastState.dismissedUpdateToastKey).toBeNull();
+  });
+
+  it("tells of missing updates when asked, and not at every start", async () => {
+    updateToastState.currentSidebarUpdateStatus = null;
+    await receive({ phase: "unavailable" });
+    await receive({ phase: "unavailable" });
+    expect(toast()).toBeNull();
+    await checkForUpdateOnRequest();
+    await settled();
+    expect(toast()?.dataset.updatePhase).toBe("unavailable");
   });
 
   it("asks before a download only where the user wants that", async () => {

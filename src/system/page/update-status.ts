@@ -10,7 +10,12 @@ import {
 } from "../../frame/page/update-toast";
 import { t } from "../../i18n/page/i18n";
 import type { UpdateStatus } from "../common/update-status";
-import { fetchUpdateStatus, onUpdateStatusChanged, renderUpdateStatus } from "./update-check";
+import {
+  fetchUpdateStatus,
+  onUpdateStatusChanged,
+  renderUpdateStatus,
+  requestUpdateCheck,
+} from "./update-check";
 
 /** Of two statuses only the later one may still be drawn after a wait. */
 let latestDrawing = 0;
@@ -24,7 +29,18 @@ export async function checkForUpdateAndRender(): Promise<void> {
   applyCentralUpdateStatus(await fetchUpdateStatus());
 }
 
+/** What the user asked for is answered by a toast, also when the same one was dismissed before. */
+export async function checkForUpdateOnRequest(): Promise<void> {
+  updateToastState.dismissedUpdateToastKey = null;
+  applyCentralUpdateStatus(await requestUpdateCheck());
+}
+
 export function applyCentralUpdateStatus(status: UpdateStatus): void {
+  // An installation that cannot update itself says so at the sidebar's foot, not at every start.
+  const isFirst = updateToastState.currentSidebarUpdateStatus === null;
+  if (isFirst && status.phase === "unavailable") {
+    updateToastState.dismissedUpdateToastKey = updateToastKey(status);
+  }
   updateToastState.currentSidebarUpdateStatus = status;
   const version = status.currentVersion ? `v${status.currentVersion}` : "";
   els.updateStatusCurrent.textContent = version;
