@@ -10,6 +10,11 @@ export type View = () => Promise<void>;
 
 export type EntryType = "note" | "subCategory" | "mainCategory";
 
+export interface DeleteQuestion {
+  title: string;
+  message: string;
+}
+
 /** Accent key, colour of the key "custom", shades that replace the derived ones. */
 export type AccentChoice = [
   accentKey: string,
@@ -62,7 +67,8 @@ export interface NavigationFeatures {
     options?: { description?: string | null; defaultValue?: string },
   ): Promise<void>;
   moveNoteToOtherCategoryFlow(relPath: string): Promise<void>;
-  performDelete(relPath: string, type: EntryType): Promise<void>;
+  /** Asks first: the given question, else one that fits the type. */
+  performDelete(relPath: string, type: EntryType, question?: DeleteQuestion): Promise<void>;
   /** Warns when other notes link to the old title; `prompted` tells that a dialog was shown. */
   confirmRenameDespiteLinks(
     relPath: string,

@@ -4,7 +4,7 @@ import { shownNoteRelPath } from "../../frame/page/current-route";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
 import { showFailure } from "../../frame/page/failure-dialog";
-import type { EntryType } from "../../frame/page/features";
+import type { DeleteQuestion, EntryType } from "../../frame/page/features";
 import { deleteEntry } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
@@ -12,12 +12,17 @@ import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks"
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
-export async function performDelete(relPath: string, type: EntryType): Promise<void> {
+export async function performDelete(
+  relPath: string,
+  type: EntryType,
+  question?: DeleteQuestion,
+): Promise<void> {
   const noun = t(`category.${type}`);
   const confirmed = await showConfirmDialog({
     title: t("dialog.deleteToTrashTitle", { noun }),
     message:
       type === "note" ? t("dialog.deleteNoteConfirm") : t("dialog.deleteCategoryConfirm", { noun }),
+    ...question,
     confirmLabel: t("contextMenu.trash"),
     danger: true,
   });

@@ -2,6 +2,7 @@
 import { Archive, Trash2 } from "lucide-static";
 import { saveNow } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
@@ -10,7 +11,6 @@ import { isArchived } from "../../wiki/common/notes";
 import { archiveNoteFlow, restoreNoteFlow } from "./archive-note";
 import { belongsToRow } from "./belongs-to";
 import { categoryBadge } from "./category-badge";
-import { deleteOpenNote } from "./delete-note";
 import { pinButton } from "./pin-button";
 import { wirePreviewActions } from "./preview-actions";
 import { createSaveState, type SaveState } from "./save-state";
@@ -67,7 +67,10 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
       button.setAttribute("aria-label", t("common.delete"));
     },
   );
-  remove.addEventListener("click", () => void deleteOpenNote(note.relPath));
+  remove.addEventListener("click", () => {
+    const question = { title: t("dialog.deleteNoteTitle"), message: t("dialog.deleteNoteMsg") };
+    void features.navigation.performDelete(note.relPath, "note", question);
+  });
   const metaLabel = (key: "editor.category" | "editor.tags") =>
     labelled(element("span", { class: "note-meta-label" }), (label) => {
       label.textContent = t(key);
