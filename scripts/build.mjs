@@ -7,6 +7,14 @@ export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, "dist");
 const stamp = join(dist, ".built");
 
+/** The font files that are shipped, by package. */
+const FONTS = {
+  "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
+  "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500|700)-normal\.woff2$/,
+  "@fontsource/barlow": /^barlow-latin-((400|500|600|700)-normal|400-italic)\.woff2$/,
+  "@fontsource/barlow-condensed": /^barlow-condensed-latin-(500|600)-normal\.woff2$/,
+};
+
 /** The newest change below `folder`, which is enough to see that the built files are old. */
 async function newestChange(folder) {
   let newest = 0;
@@ -37,13 +45,19 @@ export async function build() {
   const started = new Date();
   await rm(dist, { recursive: true, force: true });
   await mkdir(join(dist, "pages"), { recursive: true });
-  const shared = { absWorkingDir: root, bundle: true, sourcemap: "linked", logLevel: "warning" };
+  const shared = {
+    absWorkingDir: root,
+    bundle: true,
+    sourcemap: "linked",
+    logLevel: "warning",
+    metafile: true,
+  };
   const { version, homepage } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
   const define = {
     APPLICATION_VERSION: JSON.stringify(version),
     APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
   };
-  await Promise.all([
+  const results = await Promise.all([
     bundle({
       ...shared,
       define,
@@ -91,6 +105,7 @@ export async function build() {
     }),
     copyPages(),
   ]);
+  await writeLicences(results.flatMap((result) => Object.keys(result?.metafile?.inputs ?? {})));
   await writeFile(stamp, "");
   return Date.now() - started;
 }
@@ -99,6 +114,27 @@ async function pageEntries() {
   const files = await readdir(join(root, "src/pages"));
   const isEntry = (file) => /(?<!\.test)\.ts$/.test(file) && file !== "dialog.ts";
   return files.filter(isEntry).map((file) => `src/pages/${file}`);
+}
+
+/** The licence texts of every package that the built application contains. */
+async function writeLicences(inputs) {
+  const packages = new Set(Object.keys(FONTS));
+  for (const input of inputs) {
+    const name = /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(input);
+    if (name)
+      packages.add(name[0].slice(name[0].indexOf("node_modules/") + "node_modules/".length));
+  }
+  const texts = [];
+  for (const name of [...packages].sort()) {
+    const folder = join(root, "node_modules", name);
+    const { version, license } = JSON.parse(await readFile(join(folder, "package.json"), "utf8"));
+    const files = (await readdir(folder)).filter((file) =>
+      /^(licen[cs]e|copying|notice)/i.test(file),
+    );
+    const parts = await Promise.all(files.map((file) => readFile(join(folder, file), "utf8")));
+    texts.push([`${name} ${version} (${license})`, ...parts].join("\n\n"));
+  }
+  await writeFile(join(dist, "LICENCES.txt"), texts.join(`\n\n${"-".repeat(80)}\n\n`));
 }
 
 async function copyPages() {
@@ -113,14 +149,8 @@ async function copyPages() {
   await writeFile(join(pages, "css/components.css"), await componentRules());
   await addPrefixes(join(pages, "css"));
 
-  const fonts = {
-    "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
-    "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500|700)-normal\.woff2$/,
-    "@fontsource/barlow": /^barlow-latin-((400|500|600|700)-normal|400-italic)\.woff2$/,
-    "@fontsource/barlow-condensed": /^barlow-condensed-latin-(500|600)-normal\.woff2$/,
-  };
   await mkdir(join(pages, "assets/fonts"), { recursive: true });
-  for (const [name, pattern] of Object.entries(fonts)) {
+  for (const [name, pattern] of Object.entries(FONTS)) {
     const folder = join(packages, name, "files");
     for (const file of (await readdir(folder)).filter((file) => pattern.test(file))) {
       await cp(join(folder, file), join(pages, "assets/fonts", file));
