@@ -1,9 +1,10 @@
 // The notes column of the fourth design: the notes of one folder as cards, with a filter.
+import { isContextMenuKeyboardEvent } from "../../frame/page/context-menu";
 import { shownNoteRelPath } from "../../frame/page/current-route";
 import { element } from "../../frame/page/element";
-import { features } from "../../frame/page/features";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
 import { d4NotesCountText } from "../../frame/page/format";
+import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menu-position";
 import { activeUiDesign } from "../../frame/page/render";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
@@ -16,6 +17,7 @@ import { els, state } from "../../frame/page/state";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
+import { showContextMenu } from "./entry-menu";
 import { parentOf } from "./entry-paths";
 import { type CardTexts, cardTexts, createCard } from "./notes-column-cards";
 import { hasJustDragged, placeAtEnd, wireCardDrag } from "./notes-column-drag";
@@ -28,6 +30,7 @@ const CARDS_IN_FRAME = 60;
 
 let d4Wired = false;
 let drawnFolder: string | null = null;
+let drawnActiveNote: string | null = null;
 let shownNotes: NoteNode[] = [];
 /** What is in the list. Note records keep their identity while a note is unchanged. */
 let cards = new Map<NoteNode, HTMLElement>();
@@ -47,10 +50,9 @@ export function renderD4NotesColumn(
   applyD4ActiveFolderClass(d4ActiveFolderRelPath);
   shownNotes = folder ? flattenNotes(folder.children).filter(isListed) : [];
   filterBy(({ title, excerpt }) => [title, excerpt]);
-  drawCards(activeNoteRelPath);
   if (drawnFolder !== d4ActiveFolderRelPath) els.d4NotesList.scrollTop = 0;
   drawnFolder = d4ActiveFolderRelPath;
-  els.d4NotesList.querySelector(".d4-note-card.active")?.scrollIntoView?.({ block: "nearest" });
+  drawCards(activeNoteRelPath);
 }
 
 export function findCategoryNodeByRelPath(
@@ -77,14 +79,9 @@ export function wireD4NotesColumn(): void {
     shownNotes.filter(({ relPath }) => parentOf(relPath) === folder).map(({ name }) => name);
   const redraw = () => renderD4NotesColumn(d4ActiveFolderRelPath);
   list.addEventListener("click", openOrSelect);
-  list.addEventListener("contextmenu", (event) => {
-    const card = cardAt(event);
-    if (!card) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const { clientX, clientY } = event;
-    const relPath = card.dataset.relpath ?? "";
-    features.navigation.showContextMenu(relPath, card, "note", { clientX, clientY });
+  list.addEventListener("contextmenu", (event) => openCardMenu(event, event));
+  list.addEventListener("keydown", (event) => {
+    if (isContextMenuKeyboardEvent(event)) openCardMenu(event);
   });
   wireCardDrag(list, { names, redraw });
 
@@ -130,18 +127,24 @@ function drawCards(activeNoteRelPath: string | null): void {
   }
 
   const notes = shownNotes;
+  // Only a note that was just opened is worth moving the list for.
+  const opened = activeNoteRelPath === drawnActiveNote ? null : activeNoteRelPath;
+  drawnActiveNote = activeNoteRelPath;
   const drawNext = () => {
     // A newer drawing has its own cards.
     if (cards !== drawn) return;
+    let openedCard: HTMLElement | null = null;
     for (let created = 0; drawn.size < notes.length && created < CARDS_IN_FRAME; ) {
       const note = notes[drawn.size] as NoteNode;
       const card = known.get(note) ?? createCard(note);
       if (!known.has(note)) created += 1;
       card.hidden = !matches(note);
       card.classList.toggle("active", note.relPath === activeNoteRelPath);
+      if (note.relPath === opened) openedCard = card;
       drawn.set(note, card);
     }
     placeItems(els.d4NotesList, [...drawn.values()]);
+    openedCard?.scrollIntoView?.({ block: "nearest" });
     if (drawn.size < notes.length) requestAnimationFrame(drawNext);
   };
   drawNext();
@@ -177,6 +180,16 @@ function openOrSelect(event: MouseEvent): void {
   } else {
     void navigateTo(noteRoute(relPath));
   }
+}
+
+/** Without the pointer's place the menu opens at the card. */
+function openCardMenu(event: Event, point?: MenuPoint): void {
+  const card = cardAt(event);
+  if (!card) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const { clientX, clientY } = point ?? contextMenuPointForElement(card);
+  showContextMenu(card.dataset.relpath ?? "", card, "note", { clientX, clientY });
 }
 
 const cardAt = ({ target }: Event): HTMLElement | null =>
