@@ -74,6 +74,26 @@ test("text that another program has written is not overwritten, and typed text i
   await shows("#dirtyLabel", "Außerhalb geändert");
 });
 
+test("a half typed title and the undo history outlive what other programs add", async () => {
+  const { driver, find, wait, wiki } = application;
+  await type("Im Mai.");
+  await save();
+  await shows("#dirtyLabel", "✓ gespeichert");
+  const title = await find("#noteTitleInput");
+  await title.sendKeys(" im Ga");
+  writeFileSync(join(wiki, "Haus/Garten/Neu.md"), "Neu\n");
+  await wait(
+    () =>
+      driver.executeScript(`dispatchEvent(new Event("focus"));
+        return document.querySelector('.nav-link[data-relpath="Haus/Garten/Neu.md"]') !== null;`),
+    "the new note is listed",
+  );
+  expect(await driver.executeScript("return document.activeElement.value")).toBe("Rosen im Ga");
+  await title.sendKeys(Key.BACK_SPACE.repeat(" im Ga".length));
+  await application.click("#btnUndo");
+  await wait(async () => !(await textOf(".cm-content")).includes("Im Mai."), "the text is undone");
+});
+
 test("while a note is saved slowly, only the last note that was asked for opens", async () => {
   const { driver } = application;
   await driver.executeScript(`window.opened = [];

@@ -1,14 +1,13 @@
 // Builds the page of a note: header, toolbar, editor beside preview, and foot.
-import { Archive, Trash2 } from "lucide-static";
+import { Trash2 } from "lucide-static";
 import { saveNow } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
-import { t } from "../../i18n/page/i18n";
-import { isArchived } from "../../wiki/common/notes";
-import { archiveNoteFlow, restoreNoteFlow } from "./archive-note";
+import { applyI18n, type MessageKey, t } from "../../i18n/page/i18n";
+import { archiveButton } from "./archive-button";
 import { belongsToRow } from "./belongs-to";
 import { categoryBadge } from "./category-badge";
 import { pinButton } from "./pin-button";
@@ -32,7 +31,7 @@ export interface NotePage {
   warning: HTMLElement;
   /** Brings the header in line with the note's record. */
   showHeader(): void;
-  /** Writes every text again that is not part of the note, in the current language. */
+  /** Writes the texts again that the translation engine can't fill by itself. */
   label(): void;
 }
 
@@ -40,105 +39,54 @@ export interface NotePage {
 export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePage {
   const saveState = createSaveState();
   const figures = createTextFigures();
-  const pin = pinButton(note);
-  const title = titleField(note);
-  const category = categoryBadge(note);
-  const tags = tagsField(note, onTagsStored);
-  const belongsTo = belongsToRow(note);
   const archive = archiveButton(note);
-  const labels: (() => void)[] = [];
-  const labelled = <Made extends HTMLElement>(made: Made, label: (made: Made) => void): Made => {
-    labels.push(() => label(made));
-    return made;
-  };
-
-  const save = labelled(
-    element("button", { type: "button", id: "btnSave", class: "btn" }),
-    (button) => {
-      button.textContent = t("editor.save");
-      button.title = `${t("editor.save")} (${t("shortcuts.ctrlKey")}+S)`;
-    },
-  );
-  save.addEventListener("click", () => void saveNow(currentOnSaved, currentOnSaveError));
-  const remove = labelled(
-    element("button", { type: "button", id: "btnDeleteNote", class: "icon-btn" }, svgIcon(Trash2)),
-    (button) => {
-      button.title = t("editor.delete");
-      button.setAttribute("aria-label", t("common.delete"));
-    },
-  );
-  remove.addEventListener("click", () => {
-    const question = { title: t("dialog.deleteNoteTitle"), message: t("dialog.deleteNoteMsg") };
-    void features.navigation.performDelete(note.relPath, "note", question);
-  });
-  const metaLabel = (key: "editor.category" | "editor.tags") =>
-    labelled(element("span", { class: "note-meta-label" }), (label) => {
-      label.textContent = t(key);
-    });
-
-  const header = element(
-    "header",
-    { class: "note-header" },
-    element("div", { class: "note-document-title" }, title.element, pin.element),
-    element("div", { class: "note-document-actions" }, saveState.label, save, remove),
-    element(
-      "div",
-      { class: "note-document-meta" },
-      element("div", { class: "note-meta-pair" }, metaLabel("editor.category"), category.element),
-      element(
-        "div",
-        { class: "note-meta-pair note-meta-tags" },
-        metaLabel("editor.tags"),
-        tags.element,
-      ),
-      belongsTo.element,
-      element("div", { id: "incomingLinks", class: "incoming-links" }),
-    ),
-  );
   const toolbar = createToolbar(archive.element);
-  const editorContainer = labelled(
-    element("div", { id: "editorContainer", class: "editor-pane", role: "group" }),
-    (pane) => pane.setAttribute("aria-label", "Markdown"),
-  );
-  const previewContainer = labelled(
-    element("div", { id: "previewContainer", class: "preview-pane", role: "region", tabindex: 0 }),
-    (pane) => pane.setAttribute("aria-label", t("app.ed.previewAria")),
-  );
-  wirePreviewActions(previewContainer, note);
-  const resizer = labelled(
-    element("div", { id: "splitResizer", class: "split-resizer" }),
-    (handle) => {
-      handle.title = t("editor.dragSplitResizer");
-      handle.setAttribute("aria-label", t("editor.splitResizerAria"));
-    },
-  );
-  const rail = labelled(element("aside", { id: "noteRail", class: "note-rail" }), (aside) =>
-    aside.setAttribute("aria-label", t("app.dash.backlinksAria")),
-  );
-  const warning = labelled(element("p", { class: "note-warning", hidden: true }), (paragraph) => {
-    paragraph.textContent = t("app.ed.invalidFrontmatterWarning");
+  const header = buildHeader(note, saveState, onTagsStored);
+  const warning = element("p", {
+    class: "note-warning",
+    hidden: true,
+    ...text("app.ed.invalidFrontmatterWarning"),
   });
+  const editorContainer = element("div", {
+    id: "editorContainer",
+    class: "editor-pane",
+    role: "group",
+    "aria-label": "Markdown",
+  });
+  const previewContainer = element("div", {
+    id: "previewContainer",
+    class: "preview-pane",
+    role: "region",
+    tabindex: 0,
+    ...name("app.ed.previewAria"),
+  });
+  wirePreviewActions(previewContainer, note);
+
   const page = element(
     "div",
     { class: "note-page" },
-    header,
+    header.element,
     toolbar.element,
     warning,
     element(
       "div",
       { id: "noteSplit", class: "note-split mode-split" },
       editorContainer,
-      resizer,
+      element("div", {
+        id: "splitResizer",
+        class: "split-resizer",
+        ...tooltip("editor.dragSplitResizer"),
+      }),
       previewContainer,
-      rail,
+      element("aside", { id: "noteRail", class: "note-rail", ...name("app.dash.backlinksAria") }),
     ),
     element("div", { class: "note-bottombar" }, ...figures.elements, saveState.savedAt),
   );
+  applyI18n(page);
 
-  const parts: HeaderPart[] = [pin, title, category, tags, belongsTo, archive];
   const showHeader = () => {
-    for (const part of parts) part.show();
-    showDates(note);
+    header.show();
+    archive.show();
   };
   return {
     element: page,
@@ -150,7 +98,6 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
     warning,
     showHeader,
     label() {
-      for (const write of labels) write();
       toolbar.label();
       showHeader();
       saveState.show();
@@ -159,26 +106,62 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
   };
 }
 
-function archiveButton(note: ShownNote): HeaderPart {
-  const button = element(
-    "button",
-    { type: "button", id: "btnArchiveNote", class: "toolbar-btn" },
-    svgIcon(Archive),
-  );
-  button.addEventListener("click", () => {
-    const { relPath, frontmatter } = note;
-    void (isArchived(frontmatter) ? restoreNoteFlow(relPath) : archiveNoteFlow(relPath));
+function buildHeader(note: ShownNote, saveState: SaveState, onTagsStored: () => void): HeaderPart {
+  const pin = pinButton(note);
+  const title = titleField(note);
+  const category = categoryBadge(note);
+  const tags = tagsField(note, onTagsStored);
+  const belongsTo = belongsToRow(note);
+  const save = element("button", {
+    type: "button",
+    id: "btnSave",
+    class: "btn",
+    ...text("editor.save"),
   });
+  save.addEventListener("click", () => void saveNow(currentOnSaved, currentOnSaveError));
+
+  const label = (key: MessageKey) => element("span", { class: "note-meta-label", ...text(key) });
+  const header = element(
+    "header",
+    { class: "note-header" },
+    element("div", { class: "note-document-title" }, title.element, pin.element),
+    element("div", { class: "note-document-actions" }, saveState.label, save, deleteButton(note)),
+    element(
+      "div",
+      { class: "note-document-meta" },
+      element("div", { class: "note-meta-pair" }, label("editor.category"), category.element),
+      element(
+        "div",
+        { class: "note-meta-pair note-meta-tags" },
+        label("editor.tags"),
+        tags.element,
+      ),
+      belongsTo.element,
+      element("div", { id: "incomingLinks", class: "incoming-links" }),
+    ),
+  );
   return {
-    element: button,
+    element: header,
     show() {
-      const archived = isArchived(note.frontmatter);
-      const name = t(archived ? "editor.restoreNote" : "editor.archiveNote");
-      button.classList.toggle("active", archived);
-      button.title = name;
-      button.setAttribute("aria-label", name);
+      save.title = `${t("editor.save")} (${t("shortcuts.ctrlKey")}+S)`;
+      for (const part of [pin, title, category, tags, belongsTo]) part.show();
+      showDates(note);
     },
   };
+}
+
+function deleteButton(note: ShownNote): HTMLElement {
+  const look = { class: "icon-btn", ...tooltip("editor.delete"), ...name("common.delete") };
+  const button = element(
+    "button",
+    { type: "button", id: "btnDeleteNote", ...look },
+    svgIcon(Trash2),
+  );
+  button.addEventListener("click", () => {
+    const question = { title: t("dialog.deleteNoteTitle"), message: t("dialog.deleteNoteMsg") };
+    void features.navigation.performDelete(note.relPath, "note", question);
+  });
+  return button;
 }
 
 /** The element belongs to the window: it outlives every page. */
@@ -190,3 +173,8 @@ function showDates({ frontmatter }: ShownNote): void {
     ? t("app.ed.createdModified", { created, modified: modified || created })
     : "";
 }
+
+// What the translation engine fills, now and after a change of language.
+const text = (key: MessageKey) => ({ "data-i18n": key });
+const name = (key: MessageKey) => ({ "data-i18n-aria": key });
+const tooltip = (key: MessageKey) => ({ "data-i18n-title": key });

@@ -42,6 +42,7 @@ export function wireSplitResizer(): void {
   resizer.setAttribute("role", "separator");
   resizer.setAttribute("aria-orientation", "vertical");
   resizer.setAttribute("aria-label", t("editor.splitResizerAria"));
+  resizer.dataset.i18nAria = "editor.splitResizerAria";
   resizer.tabIndex = 0;
   describeWidth();
   resizer.addEventListener("keydown", moveByKey);

@@ -1,7 +1,6 @@
 // The note's tags, as one line of text. They are stored when the field is left or confirmed.
 import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
-import { t } from "../../i18n/page/i18n";
 import { parseTags, readTags } from "../common/tags";
 import { tryWriteFrontMatter } from "./front-matter-writes";
 import type { HeaderPart, ShownNote } from "./shown-note";
@@ -15,6 +14,8 @@ export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
     class: "tags-input",
     autocomplete: "off",
     spellcheck: "false",
+    "data-i18n-aria": "editor.tags",
+    "data-i18n-placeholder": "editor.tagsPlaceholder",
   });
   /** The text that stands for the stored tags. */
   let committed = "";
@@ -45,8 +46,6 @@ export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
   return {
     element: field,
     show() {
-      field.setAttribute("aria-label", t("editor.tags"));
-      field.placeholder = t("editor.tagsPlaceholder");
       const stored = readTags(note.frontmatter.tags).join(", ");
       if (field.value === committed) showCommitted(stored);
     },

@@ -23,6 +23,7 @@ export function titleField(note: ShownNote): HeaderPart {
     class: "note-title-input",
     autocomplete: "off",
     spellcheck: "false",
+    "data-i18n-aria": "editor.titleAria",
   });
   /** What the field showed before anything was typed. */
   let shownTitle = "";
@@ -50,7 +51,6 @@ export function titleField(note: ShownNote): HeaderPart {
     element: field,
     show() {
       const title = noteTitle(note);
-      field.setAttribute("aria-label", t("editor.titleAria"));
       const isTyping = field.value !== shownTitle && field.value.trim() !== title;
       if (!isTyping) showTitle(title);
     },
