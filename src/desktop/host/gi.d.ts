@@ -318,6 +318,13 @@ declare module "gi://Gdk?version=3.0" {
       set_cursor(cursor: Cursor | null): void;
       get_display(): Display;
     }
+    class Geometry {
+      min_width: number;
+      min_height: number;
+      max_width: number;
+      max_height: number;
+    }
+    const WindowHints: { MIN_SIZE: number; MAX_SIZE: number };
     class Event {
       static new(type: number): Event;
       set_device(device: Device): void;
@@ -392,7 +399,7 @@ declare module "gi://Gtk?version=3.0" {
       set_size_request(width: number, height: number): void;
     }
     class Window extends Widget {
-      constructor(properties: { title: string; decorated: boolean; resizable: boolean });
+      constructor(properties: { title: string; decorated: boolean });
       readonly is_active: boolean;
       add(child: Widget): void;
       set_icon_from_file(path: string): void;
@@ -401,6 +408,7 @@ declare module "gi://Gtk?version=3.0" {
       set_modal(modal: boolean): void;
       set_destroy_with_parent(follow: boolean): void;
       set_default_size(width: number, height: number): void;
+      set_geometry_hints(widget: Widget | null, geometry: Gdk.Geometry, mask: number): void;
       set_position(position: number): void;
       get_position(): [x: number, y: number];
       get_size(): [width: number, height: number];

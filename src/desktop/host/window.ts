@@ -43,7 +43,7 @@ export interface HostWindowParts {
 export function createHostWindow(parts: HostWindowParts): HostWindow {
   const { options, host, context, parent, emit } = parts;
   const resizable = options.resizable ?? true;
-  const window = new Gtk.Window({ title: options.title ?? "", decorated: false, resizable });
+  const window = new Gtk.Window({ title: options.title ?? "", decorated: false });
   if (options.icon) window.set_icon_from_file(options.icon);
   if (options.skipTaskbar) window.set_skip_taskbar_hint(true);
   if (parent) {
@@ -104,9 +104,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   function setSize(): void {
     const { minimumSize, bounds: wanted } = options;
     const size = wanted ?? minimumSize ?? { width: 800, height: 600 };
-    // A window that can't be resized takes its page's size.
-    const least = resizable ? minimumSize : size;
-    if (least) view.set_size_request(least.width, least.height);
+    if (!resizable) fixSize(window, size.width, size.height);
+    else if (minimumSize) view.set_size_request(minimumSize.width, minimumSize.height);
     window.set_default_size(size.width, size.height);
     if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
   }
@@ -188,7 +187,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       setFullScreen: (on) => (on ? window.fullscreen() : window.unfullscreen()),
       center: () => center(window),
       setContentSize(width, height) {
-        if (!resizable) view.set_size_request(width, height);
+        if (!resizable) fixSize(window, width, height);
         window.resize(width, height);
       },
       async close() {
@@ -259,6 +258,14 @@ function currentTime(window: Gtk.Window): number {
   return surface instanceof GdkX11.X11Window
     ? GdkX11.x11_get_server_time(surface)
     : Gdk.CURRENT_TIME;
+}
+
+/** GTK's own way takes the size of the page, which grows with its window and never shrinks again. */
+function fixSize(window: Gtk.Window, width: number, height: number): void {
+  const size = new Gdk.Geometry();
+  size.min_width = size.max_width = width;
+  size.min_height = size.max_height = height;
+  window.set_geometry_hints(null, size, Gdk.WindowHints.MIN_SIZE | Gdk.WindowHints.MAX_SIZE);
 }
 
 function center(window: Gtk.Window): void {

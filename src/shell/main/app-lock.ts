@@ -4,6 +4,7 @@ import type { MenuItem } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { AppLockVerifyResult } from "../common/channels";
+import { lockPauseMs } from "../common/lock-pause";
 import { adoptCurrentProjectConfig } from "./open-project";
 import { liveWindow, type Shell } from "./shell";
 import { refreshTrayMenu } from "./tray";
@@ -32,8 +33,7 @@ export function createFailureCounter(): FailureCounter {
 
 export function countFailure(counter: FailureCounter): void {
   counter.failures += 1;
-  if (counter.failures < 5) return;
-  counter.blockedUntil = Date.now() + Math.min(30_000, 1000 * 2 ** (counter.failures - 5));
+  counter.blockedUntil = Date.now() + lockPauseMs(counter.failures);
 }
 
 export function resetFailures(counter: FailureCounter): void {

@@ -11,11 +11,11 @@ import { buildPalette } from "./consent-theme";
 import { measureDesign } from "./measure-design";
 import { liveWindow, messageOf, type Shell } from "./shell";
 
+const FIRST_HEIGHT = 260;
 const LEAST_HEIGHT = 170;
 const GREATEST_HEIGHT = 560;
 /** A page that never tells its size is shown all the same. */
 const SHOW_TIME = 3000;
-const UNMEASURED_HEIGHT = 260;
 
 export type ThemedMessage = Partial<Omit<MessageOptions, "parent">>;
 
@@ -78,8 +78,7 @@ export async function showThemedMessageBox(
     page: "dialog.html",
     preload: `${shell.paths.scripts}/dialog.js`,
     title: data.texts.title,
-    // The page can make its window higher, never lower.
-    bounds: { width: DIALOG_WIDTH, height: LEAST_HEIGHT },
+    bounds: { width: DIALOG_WIDTH, height: FIRST_HEIGHT },
     background: data.palette.page,
     resizable: false,
     skipTaskbar: true,
@@ -111,7 +110,7 @@ function waitForAnswer(
   return new Promise((resolve) => {
     let ended = false;
     const showTimer = setTimeout(() => {
-      if (!window.state.visible) showAtHeight(window, UNMEASURED_HEIGHT);
+      if (!window.state.visible) showAtHeight(window, FIRST_HEIGHT);
     }, SHOW_TIME);
     const cancel = () => end(data.cancelId);
     const leaveParent = parent.on("closed", cancel);
