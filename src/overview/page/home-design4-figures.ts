@@ -1,0 +1,183 @@
+// The figures on the start page of the fourth design. Those that need the inbox or the texts of all
+// notes show what was known last, until they come.
+import { workInTurns } from "../../editor/common/steps";
+import { countWikiLinks } from "../../editor/common/wikilink-refs";
+import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { getSearchDocuments } from "../../frame/page/filesystem";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import { navigateTo } from "../../frame/page/router";
+import { pluralWord, t } from "../../i18n/page/i18n";
+import type { SearchDocument } from "../../wiki/common/records";
+import { D4_ICONS } from "../common/dashboard-icons";
+import type { DashboardData } from "./dashboard-data";
+import { calculateKnowledgeHealthScore } from "./row-texts";
+
+interface Figure {
+  id: string;
+  icon: keyof typeof D4_ICONS;
+  label: string;
+  value: string;
+  sub?: string;
+  tone?: "accent" | "green" | "warning";
+  /** Where it leads. */
+  route?: string;
+}
+
+/** Null where it can't be told. */
+interface LateFigures {
+  clips: number;
+  links: number | null;
+  flaws: { brokenLinks: number; emptyNotes: number } | null;
+}
+
+const UNKNOWN = "–";
+
+/** Kept, so that a page drawn again shows them at once. */
+let late: LateFigures = { clips: 0, links: null, flaws: null };
+
+export function figureGrid(data: DashboardData): HTMLElement {
+  const { model, topicCount } = data;
+  const { editedThisWeek, tagCount } = model.stats;
+  const figures: Figure[] = [
+    {
+      id: "d4KpiNotes",
+      icon: "document",
+      label: t("home.notesTotal"),
+      value: String(model.notes.length),
+      sub: `${editedThisWeek} ${t("home.editedThisWeek")}`,
+    },
+    {
+      id: "d4KpiTopics",
+      icon: "folder",
+      label: t("home.topicPlural"),
+      value: String(topicCount),
+      route: "#stats",
+    },
+    {
+      id: "d4KpiTags",
+      icon: "link",
+      label: t("home.tagPlural"),
+      value: String(tagCount),
+      route: "#tags",
+    },
+    ...lateFigures(model.notes.length),
+  ];
+  return element("div", { class: "d4-dash-kpi-grid" }, ...figures.map(figureCard));
+}
+
+/** Asks for what comes later and puts it in place, unless the page was drawn again meanwhile. */
+export async function showLateFigures(
+  page: HTMLElement,
+  { model }: DashboardData,
+  isCurrent: () => boolean,
+): Promise<void> {
+  const show = (change: Partial<LateFigures>) => {
+    late = { ...late, ...change };
+    if (isCurrent()) for (const figure of lateFigures(model.notes.length)) place(page, figure);
+  };
+  const clips = features.navigation.loadIncomingWithSidebarCount().then(
+    ({ length }) => show({ clips: length }),
+    () => show({ clips: 0 }),
+  );
+  const documents = await getSearchDocuments().catch(() => null);
+  if (!isCurrent()) return;
+  if (documents) await countLinks(documents).then((links) => show({ links }));
+  else show({ links: null, flaws: null });
+  await clips;
+}
+
+function lateFigures(notes: number): Figure[] {
+  const { clips, links, flaws } = late;
+  return [linksFigure(links, notes), clipsFigure(clips), careFigure(flaws, notes)];
+}
+
+function linksFigure(links: number | null, notes: number): Figure {
+  const figure: Figure = {
+    id: "d4KpiLinks",
+    icon: "link",
+    label: t("home.connectionsTitle"),
+    value: UNKNOWN,
+  };
+  if (links === null) return figure;
+  const each = (links / notes).toFixed(1);
+  return { ...figure, value: String(links), sub: `${each} ${t("home.linksPerNote")}` };
+}
+
+function clipsFigure(count: number): Figure {
+  const figure: Figure = {
+    id: "d4KpiIncoming",
+    icon: "inbox",
+    label: t("home.incomingArea"),
+    value: String(count),
+    sub: t("home.noNewClips"),
+    route: "#incoming",
+  };
+  if (count === 0) return figure;
+  const clips = pluralWord(count, t("home.clipSingular"), t("home.clipPlural"));
+  return { ...figure, sub: t("home.clipsToProcess", { count, clips }), tone: "accent" };
+}
+
+function careFigure(flaws: LateFigures["flaws"], notes: number): Figure {
+  const figure: Figure = {
+    id: "d4KpiCare",
+    icon: "shieldCheck",
+    label: t("knowledgeCareView.title"),
+    value: UNKNOWN,
+    route: "#knowledge-care",
+  };
+  if (!flaws) return figure;
+  const count = flaws.brokenLinks;
+  const links = pluralWord(count, t("home.linkSingular"), t("home.linkPlural"));
+  return {
+    ...figure,
+    value: `${calculateKnowledgeHealthScore(notes, count, flaws.emptyNotes)}%`,
+    sub: count === 0 ? t("home.brokenLinksZero") : t("home.brokenLinksCount", { count, links }),
+    tone: count === 0 ? "green" : "warning",
+  };
+}
+
+function figureCard({ id, icon, label, value, sub, tone, route }: Figure): HTMLElement {
+  const sign = element("span", { class: "d4-kpi-icon-box", "aria-hidden": "true" });
+  sign.innerHTML = D4_ICONS[icon];
+  const card = element(
+    "div",
+    { class: "d4-kpi-card", id },
+    element("div", { class: "d4-kpi-top" }, element("span", {}, label), sign),
+    element("div", { class: `d4-kpi-value ${tone ?? ""}`.trim() }, value),
+  );
+  if (sub) card.append(element("div", { class: "d4-kpi-sub" }, sub));
+  if (route) {
+    card.classList.add("interactive");
+    card.addEventListener("click", () => void navigateTo(route));
+    makeKeyboardActivatable(card, { label: `${label}: ${value}` });
+  }
+  return card;
+}
+
+/** An unchanged card may be under the pointer, and a changed one may have the focus. */
+function place(page: HTMLElement, figure: Figure): void {
+  const shown = page.querySelector<HTMLElement>(`#${figure.id}`);
+  const card = figureCard(figure);
+  if (!shown || shown.isEqualNode(card)) return;
+  const hadFocus = shown === document.activeElement;
+  shown.replaceWith(card);
+  if (hadFocus) card.focus({ preventScroll: true });
+}
+
+/** Documents stay the same objects while their notes are unchanged. */
+const linkCounts = new WeakMap<SearchDocument, number>();
+
+function countLinks(documents: SearchDocument[]): Promise<number> {
+  function* count() {
+    let links = 0;
+    for (const document of documents) {
+      const known = linkCounts.get(document) ?? countWikiLinks(document.body);
+      linkCounts.set(document, known);
+      links += known;
+      yield;
+    }
+    return links;
+  }
+  return new Promise((resolve) => workInTurns(count(), resolve));
+}
