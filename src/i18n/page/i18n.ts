@@ -199,6 +199,8 @@ function resolveKey(key: string): string | undefined {
 }
 
 function pluralCategory(count: number): string {
+  // German and English need no rules, and loading them takes as long as drawing a page.
+  if (!packs.has(currentLanguage)) return count === 1 ? "one" : "other";
   try {
     return new Intl.PluralRules(getDateLocale()).select(count);
   } catch {

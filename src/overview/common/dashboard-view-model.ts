@@ -9,7 +9,7 @@ export interface DashboardSection {
   enabled: boolean;
 }
 
-/** All lists hold the tree's own records. */
+/** All lists hold the tree's own records. Those that are not shown at first are sorted when read. */
 export interface DashboardViewModel {
   /** Without the archived ones, which take part in nothing here. */
   notes: NoteNode[];
@@ -18,11 +18,12 @@ export interface DashboardViewModel {
   allCount: number;
   pinnedCount: number;
   recent: NoteNode[];
-  recentRest: NoteNode[];
+  readonly recentRest: NoteNode[];
   pinnedAll: NoteNode[];
   pinned: NoteNode[];
   /** By title. */
-  all: NoteNode[];
+  readonly all: NoteNode[];
+  allFirst: NoteNode[];
   stats: { editedThisWeek: number; tagCount: number };
 }
 
@@ -48,7 +49,19 @@ const EXCERPT_LENGTH = 60;
 /** Of a long text only the beginning is worth the work. */
 const EXCERPT_SOURCE_LENGTH = 20_000;
 
-const byTitle = new Intl.Collator("de", { sensitivity: "base", numeric: true }).compare;
+interface NoteOrder {
+  keyOf: (note: NoteNode) => string;
+  compare: (one: string, other: string) => number;
+}
+
+const BY_TITLE: NoteOrder = {
+  keyOf: (note) => dashboardNoteTitle(note).replace(/\.md$/i, ""),
+  compare: new Intl.Collator("de", { sensitivity: "base", numeric: true }).compare,
+};
+const NEWEST_FIRST: NoteOrder = {
+  keyOf: dashboardNoteDate,
+  compare: (one, other) => (one === other ? 0 : one < other ? 1 : -1),
+};
 
 export function buildDashboardViewModel({
   notes: given = [],
@@ -69,23 +82,28 @@ export function buildDashboardViewModel({
 }): DashboardViewModel {
   const notes = activeNotes(given);
   const recentCount = chosenSize(config.dashboardRecentCount, recentSizeOptions, 4);
+  const allCount = chosenSize(config.dashboardAllCount, allSizeOptions, 10);
   const pinnedCount = chosenSize(config.dashboardPinnedCount, pinnedSizeOptions, 5);
-  const byDate = newestFirst(notes);
-  const pinnedAll = byDate.filter(isPinned);
+  const pinnedAll = newestFirst(notes.filter(isPinned));
   return {
     notes,
     sections: chosenSections(config.dashboardSections, defaultSections),
     recentCount,
-    allCount: chosenSize(config.dashboardAllCount, allSizeOptions, 10),
+    allCount,
     pinnedCount,
-    recent: byDate.slice(0, recentCount),
-    recentRest: byDate.slice(recentCount),
+    recent: firstOf(notes, recentCount, NEWEST_FIRST),
+    get recentRest() {
+      return newestFirst(notes).slice(recentCount);
+    },
     pinnedAll,
     pinned: pinnedAll.slice(0, pinnedCount),
-    all: sortedBy(notes, (note) => dashboardNoteTitle(note).replace(/\.md$/i, ""), byTitle),
+    get all() {
+      return sorted(notes, BY_TITLE);
+    },
+    allFirst: firstOf(notes, allCount, BY_TITLE),
     stats: {
       editedThisWeek: notes.filter((note) => timeOf(note) >= now - WEEK).length,
-      tagCount: new Set(notes.flatMap(noteTags)).size,
+      tagCount: countTags(notes),
     },
   };
 }
@@ -103,7 +121,7 @@ export function dashboardConfigForDesign(config: ProjectConfig): ProjectConfig {
 
 export function dashboardExcerptFor(
   note: Pick<NoteNode, "relPath">,
-  bodyByRelPath: ReadonlyMap<string, string>,
+  bodyByRelPath: Pick<ReadonlyMap<string, string>, "get">,
   stripMarkdown: (markdown: string) => string,
 ): string {
   const source = (bodyByRelPath.get(note.relPath) ?? "").slice(0, EXCERPT_SOURCE_LENGTH);
@@ -131,11 +149,10 @@ export function noteTags({ frontmatter: { tags } }: NoteNode): string[] {
 export const activeNotes = (notes: NoteNode[]): NoteNode[] =>
   notes.filter(({ frontmatter }) => !isArchived(frontmatter));
 
-export function newestFirst(notes: NoteNode[]): NoteNode[] {
-  return sortedBy(notes, dashboardNoteDate, (one, other) =>
-    one === other ? 0 : one < other ? 1 : -1,
-  );
-}
+export const newestFirst = (notes: NoteNode[]): NoteNode[] => sorted(notes, NEWEST_FIRST);
+
+export const newestNote = (notes: NoteNode[]): NoteNode | undefined =>
+  firstOf(notes, 1, NEWEST_FIRST)[0];
 
 export const isPinned = ({ frontmatter }: NoteNode): boolean => Boolean(frontmatter.pinned);
 
@@ -144,16 +161,32 @@ function timeOf({ frontmatter }: NoteNode): number {
   return typeof date === "number" ? date : Date.parse(String(date));
 }
 
+function countTags(notes: NoteNode[]): number {
+  const tags = new Set<string>();
+  for (const note of notes) for (const tag of noteTags(note)) tags.add(tag);
+  return tags.size;
+}
+
 /** Works out each key once, not at every comparison. Equal keys keep their order. */
-function sortedBy(
-  notes: NoteNode[],
-  keyOf: (note: NoteNode) => string,
-  compare: (one: string, other: string) => number,
-): NoteNode[] {
+function sorted(notes: NoteNode[], { keyOf, compare }: NoteOrder): NoteNode[] {
   return notes
     .map((note) => ({ note, key: keyOf(note) }))
     .sort((one, other) => compare(one.key, other.key))
     .map(({ note }) => note);
+}
+
+/** The beginning of the sorted notes, without the work of sorting the others. */
+function firstOf(notes: NoteNode[], count: number, { keyOf, compare }: NoteOrder): NoteNode[] {
+  const first: { note: NoteNode; key: string }[] = [];
+  for (const note of notes) {
+    const key = keyOf(note);
+    const last = first[count - 1];
+    if (last && compare(last.key, key) <= 0) continue;
+    const place = first.findIndex((other) => compare(other.key, key) > 0);
+    first.splice(place < 0 ? first.length : place, 0, { note, key });
+    first.length = Math.min(first.length, count);
+  }
+  return first.map(({ note }) => note);
 }
 
 function chosenSize(saved: unknown, options: readonly number[], standard: number): number {

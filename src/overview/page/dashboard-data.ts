@@ -11,9 +11,9 @@ import {
   type DashboardViewModel,
   dashboardConfigForDesign,
   dashboardExcerptFor,
-  dashboardNoteDate,
   isPinned,
   newestFirst,
+  newestNote,
 } from "../common/dashboard-view-model";
 
 export interface DashboardData {
@@ -24,8 +24,9 @@ export interface DashboardData {
   tipContext: DashboardTipContext;
 }
 
-/** The text of every note by its path. Kept, so that a page drawn again has its excerpts at once. */
-let bodies: ReadonlyMap<string, string> = new Map();
+/** Every note with its text. Kept, so that a page drawn again has its excerpts at once. */
+let read: SearchDocument[] = [];
+let texts: ReadonlyMap<string, SearchDocument> = new Map();
 
 export function readDashboard(): DashboardData {
   const config = state.project.config ?? {};
@@ -49,21 +50,18 @@ export function readDashboard(): DashboardData {
 
 /** Loads what `excerptOf` reads. When that fails, it goes on with what it had. */
 export async function loadExcerpts(): Promise<void> {
-  const documents = await getSearchDocuments().catch(() => null);
-  if (documents) bodies = new Map(documents.map((note) => [note.relPath, textBelowTitle(note)]));
+  const documents = await getSearchDocuments().catch(() => read);
+  if (documents === read) return;
+  read = documents;
+  texts = new Map(documents.map((document) => [document.relPath, document]));
 }
 
 /** Empty until the texts are loaded. */
 export const excerptOf = (note: Pick<NoteNode, "relPath">): string =>
-  dashboardExcerptFor(note, bodies, stripMarkdownSyntax);
+  dashboardExcerptFor(note, { get: textBelowTitle }, stripMarkdownSyntax);
 
-export function lastEditedNote(): NoteNode | null {
-  let newest: NoteNode | null = null;
-  for (const note of activeNotes(flattenNotes(state.tree))) {
-    if (!newest || dashboardNoteDate(note) > dashboardNoteDate(newest)) newest = note;
-  }
-  return newest;
-}
+export const lastEditedNote = (): NoteNode | null =>
+  newestNote(activeNotes(flattenNotes(state.tree))) ?? null;
 
 /** The pinned notes that were changed last. */
 export function quickAccessNotes(): NoteNode[] {
@@ -72,9 +70,10 @@ export function quickAccessNotes(): NoteNode[] {
 }
 
 /** New notes begin with their title, which stands beside the excerpt already. */
-function textBelowTitle({ title, body }: SearchDocument): string {
+function textBelowTitle(relPath: string): string {
+  const { title = "", body = "" } = texts.get(relPath) ?? {};
   const text = body.trimStart();
   const heading = `# ${title}`;
   const isHeading = text.startsWith(heading) && /^[\r\n]?$/.test(text.charAt(heading.length));
-  return isHeading ? text.slice(heading.length) : body;
+  return isHeading ? text.slice(heading.length) : text;
 }

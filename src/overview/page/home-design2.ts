@@ -15,9 +15,9 @@ import { type DashboardData, excerptOf, loadExcerpts, readDashboard } from "./da
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
+import { emptyWiki } from "./empty-wiki";
 import { homeRail, incomingCard } from "./home-design2-rail";
 import { buildDashboardRowDesign2, openNote } from "./home-design2-row";
-import { messageHtml } from "./markup";
 import { replaceContent } from "./replace-content";
 import { bindShowMore, showMoreButton } from "./show-more";
 
@@ -39,8 +39,9 @@ export async function renderHomeDesign2(): Promise<void> {
   // The sidebar's count of the inbox comes with its entries, in an empty wiki too.
   const inbox = features.navigation.loadIncomingWithSidebarCount().catch(() => []);
   if (!isEmpty) await loadExcerpts();
-  incoming = await inbox;
+  const entries = await inbox;
   if (!isCurrent() || isEmpty) return;
+  incoming = entries;
   for (const row of page.querySelectorAll<HTMLElement>(".d2-dash-row")) {
     const excerpt = row.querySelector(".d2-dash-excerpt");
     if (excerpt) excerpt.textContent = excerptOf({ relPath: row.dataset.relpath ?? "" });
@@ -65,16 +66,18 @@ function fullPage(data: DashboardData): HTMLElement {
       noteArea({
         name: "recent",
         heading: [t("home.recentSection"), rule()],
-        notes: [...model.recent, ...model.recentRest],
-        firstCount: model.recentCount,
+        first: model.recent,
+        rest: () => model.recentRest,
+        total: model.notes.length,
         dateLabel: formatRelativeTime,
         highlightsFirst: true,
       }),
       noteArea({
         name: "all",
         heading: [t("home.allSection"), total, rule(), order],
-        notes: model.all,
-        firstCount: model.allCount,
+        first: model.allFirst,
+        rest: () => model.all.slice(model.allCount),
+        total: model.notes.length,
         dateLabel: formatAbsoluteDate,
       }),
     ),
@@ -84,10 +87,7 @@ function fullPage(data: DashboardData): HTMLElement {
 
 function emptyPage(): HTMLElement {
   const main = mainColumn("", t("home.tipBtnTitle"));
-  main.insertAdjacentHTML(
-    "beforeend",
-    `<div class="empty-state"><h2 class="empty-state-title">${messageHtml("home.emptyWikiTitle")}</h2><p class="empty-state-body">${messageHtml("home.emptyWikiBody")}</p><button type="button" class="btn primary empty-state-cta" data-action="first-note">${messageHtml("home.firstNoteBtn")}</button></div>`,
-  );
+  main.append(emptyWiki());
   return main;
 }
 
@@ -171,16 +171,18 @@ function figures({ model, topicCount }: DashboardData): HTMLElement {
 function noteArea({
   name,
   heading: [title = "", ...beside],
-  notes,
-  firstCount,
+  first,
+  rest,
+  total,
   dateLabel,
   highlightsFirst = false,
 }: {
   /** Begins the ids of the area, its list and its button. */
   name: "recent" | "all";
   heading: (string | HTMLElement)[];
-  notes: NoteNode[];
-  firstCount: number;
+  first: NoteNode[];
+  rest: () => NoteNode[];
+  total: number;
   dateLabel: (date: string) => string;
   highlightsFirst?: boolean;
 }): HTMLElement {
@@ -191,7 +193,6 @@ function noteArea({
       dateLabel(dashboardNoteDate(note)),
       isHighlighted,
     );
-  const first = notes.slice(0, firstCount);
   const header = element(
     "header",
     { class: "d2-dash-section-header" },
@@ -203,16 +204,13 @@ function noteArea({
     { class: "d2-dash-list", id: `${name}ListD2` },
     ...first.map((note, index) => row(note, highlightsFirst && index === 0)),
   );
-  if (notes.length > firstCount) {
-    const more = showMoreButton(
-      { class: "d2-dash-show-more", id: `${name}ShowMoreD2` },
-      notes.length,
-    );
+  if (total > first.length) {
+    const more = showMoreButton({ class: "d2-dash-show-more", id: `${name}ShowMoreD2` }, total);
     header.append(more);
     bindShowMore(more, {
       list,
-      rest: notes.slice(firstCount),
-      total: notes.length,
+      rest,
+      total,
       build: (note) => row(note),
       scroller: els.contentScroll,
     });

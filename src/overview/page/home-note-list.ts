@@ -9,33 +9,33 @@ export interface NoteArea {
   /** Begins the ids of the area, its list and its button. */
   name: "recent" | "all";
   title: string;
-  notes: NoteNode[];
-  firstCount: number;
+  first: NoteNode[];
+  rest: () => NoteNode[];
+  total: number;
   buildRow: (note: NoteNode) => HTMLElement;
 }
 
-export function noteArea({ name, title, notes, firstCount, buildRow }: NoteArea): HTMLElement {
-  const total = notes.length;
+export function noteArea({ name, title, first, rest, total, buildRow }: NoteArea): HTMLElement {
   const heading = element("h2", { class: "dashboard-section-title" }, title);
   const header = element("div", { class: "dashboard-section-header" }, heading);
   const list = element(
     "div",
     { class: "dashboard-list", id: `${name}List` },
-    ...notes.slice(0, firstCount).map(buildRow),
+    ...first.map(buildRow),
   );
-  if (total > firstCount) {
+  if (total > first.length) {
     const button = showMoreButton({ class: "dashboard-show-more", id: `${name}ShowMore` }, total);
     header.append(button);
     bindShowMore(button, {
       list,
-      rest: notes.slice(firstCount),
+      rest,
       total,
       build: buildRow,
       scroller: list,
       onToggle: (isOpen) =>
         isOpen
           ? fitNoteListHeight(list, total, MOST_VISIBLE_ROWS)
-          : fitNoteListHeight(list, firstCount),
+          : fitNoteListHeight(list, first.length),
     });
   }
   return element(
@@ -55,5 +55,6 @@ export function fitNoteListHeight(
   if (!list) return;
   const row = list.querySelector(".dashboard-row");
   const isLong = row !== null && totalRows > maxVisibleRows;
+  list.classList.toggle("is-scrolling", isLong);
   list.style.maxHeight = isLong ? `${row.getBoundingClientRect().height * maxVisibleRows}px` : "";
 }

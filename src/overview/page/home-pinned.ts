@@ -19,11 +19,12 @@ export function pinnedArea({ pinned, pinnedAll }: DashboardViewModel): HTMLEleme
     element("h2", { class: "pinned-strip-title" }, t("home.pinnedTitle")),
     ...pinned.map(pinnedChip),
   );
-  const rest = pinnedAll.slice(pinned.length);
-  if (rest.length > 0) {
-    const button = showMoreButton({ class: "pinned-show-more" }, pinnedAll.length);
+  if (pinnedAll.length > pinned.length) {
+    const total = pinnedAll.length;
+    const button = showMoreButton({ class: "pinned-show-more" }, total);
+    const rest = () => pinnedAll.slice(pinned.length);
     strip.append(button);
-    bindShowMore(button, { list: strip, rest, total: pinnedAll.length, build: pinnedChip });
+    bindShowMore(button, { list: strip, rest, total, build: pinnedChip });
   }
   return strip;
 }

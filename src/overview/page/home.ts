@@ -17,6 +17,7 @@ import { buildDashboardRow } from "./dashboard-row";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
+import { emptyWiki } from "./empty-wiki";
 import { bindFigures, figuresHtml } from "./home-figures";
 import { noteArea } from "./home-note-list";
 import { pinnedArea } from "./home-pinned";
@@ -38,8 +39,10 @@ export async function renderHome(): Promise<void> {
   await loadExcerpts();
   if (!isCurrent()) return;
   for (const row of page.querySelectorAll<HTMLElement>(".dashboard-row")) {
+    const text = excerptOf({ relPath: row.dataset.relpath ?? "" });
     const excerpt = row.querySelector(".dr-excerpt");
-    if (excerpt) excerpt.textContent = excerptOf({ relPath: row.dataset.relpath ?? "" });
+    // An unchanged text written again would cost a layout of the page.
+    if (excerpt && excerpt.textContent !== text) excerpt.textContent = text;
   }
 }
 
@@ -60,10 +63,7 @@ function fullPage(data: DashboardData): HTMLElement {
 
 function emptyPage(): HTMLElement {
   const page = pageElement("", "home.tipBtnTitle");
-  page.insertAdjacentHTML(
-    "beforeend",
-    `<div class="empty-state"><h2 class="empty-state-title">${messageHtml("home.emptyWikiTitle")}</h2><p class="empty-state-body">${messageHtml("home.emptyWikiBody")}</p><button type="button" class="btn primary empty-state-cta" data-action="first-note">${messageHtml("home.firstNoteBtn")}</button></div>`,
-  );
+  page.append(emptyWiki());
   return page;
 }
 
@@ -108,15 +108,17 @@ function noteAreas({ model }: DashboardData): HTMLElement {
     noteArea({
       name: "recent",
       title: t("home.recentSection"),
-      notes: [...model.recent, ...model.recentRest],
-      firstCount: model.recentCount,
+      first: model.recent,
+      rest: () => model.recentRest,
+      total: model.notes.length,
       buildRow: recentRow,
     }),
     noteArea({
       name: "all",
       title: t("home.allSection"),
-      notes: model.all,
-      firstCount: model.allCount,
+      first: model.allFirst,
+      rest: () => model.all.slice(model.allCount),
+      total: model.notes.length,
       buildRow: row,
     }),
   );

@@ -1,8 +1,8 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
 // block as high as its rows, which becomes the rows when it is scrolled near.
 
-const FIRST_PORTION = 100;
-const PORTION = 50;
+const FIRST_PORTION = 50;
+const PORTION = 25;
 const NEAR = "600px 0px";
 
 /** The entries of a list that `scroller` scrolls; every row is as high as `rowHeight`. */

@@ -4,6 +4,6 @@ import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 
 /** A message as markup. Its marked line breaks stay; nothing else of it can turn into elements. */
 export function messageHtml(key: MessageKey, parameters?: Parameters<typeof t>[1]): string {
-  if (!parameters) return tLines<string>(key).map(escapeHtml).join("<br>");
+  if (!parameters) return tLines<string>(key).map(escapeHtml).join(" <br>");
   return escapeHtml(t<string>(key, parameters));
 }

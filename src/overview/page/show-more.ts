@@ -6,11 +6,14 @@ import { longListEntries } from "./long-list";
 export interface OpenableList<Item> {
   /** Holds its first entries already. The button may stand at its end. */
   list: HTMLElement;
-  rest: readonly Item[];
+  /** Worked out when the list is opened. */
+  rest: () => readonly Item[];
   total: number;
   build: (item: Item) => HTMLElement;
   /** What scrolls the open list, when it is a list of rows. */
   scroller?: HTMLElement;
+  /** How many entries stand side by side there. */
+  columns?: () => number;
   onToggle?: (isOpen: boolean) => void;
 }
 
@@ -29,16 +32,16 @@ export function showMoreButton(
 
 export function bindShowMore<Item>(
   button: HTMLElement,
-  { list, rest, total, build, scroller, onToggle }: OpenableList<Item>,
+  { list, rest, total, build, scroller, columns = () => 1, onToggle }: OpenableList<Item>,
 ): void {
   const end = button.parentElement === list ? button : null;
   const lastOfFirst = end ? end.previousElementSibling : list.lastElementChild;
 
   const open = () => {
-    const rowHeight = lastOfFirst?.getBoundingClientRect().height ?? 0;
+    const rowHeight = (lastOfFirst?.getBoundingClientRect().height ?? 0) / columns();
     const entries = scroller
-      ? longListEntries(rest, build, { scroller, rowHeight })
-      : rest.map(build);
+      ? longListEntries(rest(), build, { scroller, rowHeight })
+      : rest().map(build);
     for (const entry of entries) list.insertBefore(entry, end);
   };
   const close = () => {
