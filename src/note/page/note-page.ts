@@ -27,6 +27,7 @@ import { getLanguage, t } from "../../i18n/page/i18n";
 import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
+import "./print";
 import { type NoteIndexEntry, noteIndex, noteTitle } from "./shown-note";
 import { wireSplitResizer } from "./split-resizer";
 import { applyViewMode } from "./view-mode";
