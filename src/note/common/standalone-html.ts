@@ -26,7 +26,7 @@ const CODE_COLOURS = `
 const PAGE_STYLES = `
 body { max-width: 760px; margin: 40px auto; padding: 0 24px; color: #1b1d21; font: 16px/1.65 system-ui, sans-serif; }
 h1 { margin: 0 0 6px; font-size: 28px; line-height: 1.25; }
-a { color: #0b57c2; }
+a[href] { color: #0b57c2; }
 img { max-width: 100%; }
 blockquote { margin: 1em 0; padding-left: 14px; border-left: 3px solid #d5d7db; color: #5c6068; }
 code, pre { background: #f3f4f6; border-radius: 5px; font-family: ui-monospace, monospace; font-size: 0.9em; }
@@ -37,6 +37,39 @@ table { border-collapse: collapse; }
 th, td { padding: 6px 10px; border: 1px solid #d5d7db; text-align: left; }
 .meta { margin-bottom: 26px; color: #6a6e76; font-size: 13px; }
 .tag { padding: 2px 8px; border-radius: 9px; background: #eceef1; }
+`;
+
+/** What the preview draws beyond plain Markdown. Its buttons have no effect in a file. */
+const BLOCK_STYLES = `
+.copy-btn, .img-size-buttons, .kanban-move-btn { display: none; }
+.markdown-align-center { text-align: center; }
+.markdown-align-right { text-align: right; }
+.code-block .lang { color: #6a6e76; font-size: 12px; }
+.code-block { margin: 1em 0; }
+.code-block pre { margin: 2px 0 0; }
+li:has(> input, > p > input) { list-style: none; }
+mark { background: #fbeeb0; }
+.callout { margin: 1em 0; padding: 10px 16px; border-left: 4px solid #5b8def; border-radius: 5px; background: #f3f6fc; }
+.callout.tip { border-color: #3f9a5b; background: #f1f8f3; }
+.callout.warning { border-color: #d59a2b; background: #fcf7ec; }
+.callout.danger { border-color: #cc4b44; background: #fcf1f0; }
+.callout > :last-child { margin-bottom: 0; }
+.callout-title, .kanban-header, .kanban-column-title, .diagramm-title, .sum-card-title { font-weight: 600; }
+.kanban-wrap, .summen-checkliste-card, .diagramm-card { margin: 1em 0; padding: 12px 16px; border: 1px solid #d5d7db; border-radius: 8px; font-size: 14px; }
+.kanban-board, .saeulen-body, .diagramm-flow-row { display: flex; gap: 12px; margin-top: 8px; }
+.kanban-column { flex: 1; padding: 8px; border-radius: 6px; background: #f3f4f6; }
+.kanban-column-header, .sum-card-header, .diagramm-header, .sum-item-row { display: flex; justify-content: space-between; gap: 12px; }
+.kanban-card { margin-top: 6px; padding: 6px 8px; border: 1px solid #e3e5e8; border-radius: 5px; background: #fff; }
+.sum-card-kpis { display: flex; gap: 28px; margin: 8px 0; }
+.sum-kpi-val { font-weight: 600; }
+.sum-item-row { padding: 4px 0; border-top: 1px solid #eceef1; }
+.sum-progress-bar, .balken-track { height: 8px; margin: 4px 0 8px; border-radius: 4px; background: #eceef1; }
+.sum-progress-fill, .balken-fill { height: 100%; border-radius: 4px; background: #5b8def; }
+.saeulen-col { flex: 1; text-align: center; }
+.saeulen-track { display: flex; align-items: flex-end; width: 40px; height: 150px; margin: 4px auto; background: #f3f4f6; }
+.saeulen-fill { width: 100%; background: #5b8def; }
+.diagramm-flow-row { flex-wrap: wrap; align-items: center; }
+.diagramm-node { padding: 4px 12px; border: 1px solid #b9bdc4; border-radius: 6px; }
 `;
 
 export function buildStandaloneNoteHtml(note: StandaloneNote): string {
@@ -50,7 +83,7 @@ export function buildStandaloneNoteHtml(note: StandaloneNote): string {
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <meta name="referrer" content="no-referrer">
 <title>${title}</title>
-<style>${note.mathCss ?? ""}${CODE_COLOURS}${PAGE_STYLES}</style>
+<style>${note.mathCss ?? ""}${CODE_COLOURS}${PAGE_STYLES}${BLOCK_STYLES}</style>
 </head>
 <body>
 <h1>${title}</h1>
