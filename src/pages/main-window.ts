@@ -34,6 +34,7 @@ import { lastEditedNote, quickAccessNotes } from "../overview/page/dashboard-dat
 import { renderHome } from "../overview/page/home";
 import { renderHomeDesign2 } from "../overview/page/home-design2";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
+import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
 import { showBugReportModal } from "../system/page/bug-report";
 import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
@@ -62,6 +63,7 @@ connectFeatures({
     lastEditedNote,
     quickAccessNotes,
   },
+  lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
   system: {
     ...updateStatus,

@@ -1,5 +1,5 @@
-// Starts the page on the open wiki. Theme, language and design come before the lock, so that the lock
-// screen looks right; whatever shows the wiki's content comes after it.
+// Starts the page on the open wiki. Its look and language come before the lock, so that the lock screen
+// looks right; whatever shows the wiki's content comes after it.
 
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
@@ -47,6 +47,7 @@ export async function init(): Promise<void> {
   features.looks.applyThemeMode(openConfig().themeMode === "light" ? "light" : "dark");
   await startLanguage(openConfig());
   features.looks.applyUiDesign(activeUiDesign());
+  applyAccent();
   void features.looks.syncPackDesign(openConfig(), { initial: true });
   applySearchZonePlacement();
   applyTopbarActionsPlacement();
@@ -88,7 +89,10 @@ function wireLockButton(): void {
   document.addEventListener("vrelka-wiki:lock-now", () => {
     void features.lock.waitForUnlock({ force: true });
   });
-  document.getElementById("btnLockWiki")?.addEventListener("click", (event) => {
+  const button = document.getElementById("btnLockWiki");
+  // After unlocking, the work goes on where it was.
+  button?.addEventListener("mousedown", (event) => event.preventDefault());
+  button?.addEventListener("click", (event) => {
     event.preventDefault();
     event.stopPropagation();
     document.dispatchEvent(new Event("vrelka-wiki:lock-now"));
@@ -96,7 +100,6 @@ function wireLockButton(): void {
 }
 
 function applyAppearance(config: ProjectConfig): void {
-  applyAccent();
   features.looks.applySidebarDensity(config.sidebarDensity);
   features.looks.applyReadingWidth(config.readingWidthEnabled, config.readingWidthKey);
   features.looks.applySettingsBlur(config.settingsBlur);

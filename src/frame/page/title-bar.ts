@@ -20,6 +20,10 @@ export function wireTitleBar(): void {
   els.btnWinMinimize.addEventListener("click", () => void minimize());
   els.btnWinMaximize.addEventListener("click", () => void toggleMaximize());
   els.btnWinClose.addEventListener("click", () => void close());
+  for (const button of [els.btnWinMinimize, els.btnWinMaximize, els.btnWinClose]) {
+    // The work goes on where it was, as below any other window's buttons.
+    button.addEventListener("mousedown", (event) => event.preventDefault());
+  }
   isMaximized().then(setTitlebarMaximizeState, () => {});
   onMaximizedChanged(setTitlebarMaximizeState);
 

@@ -216,6 +216,8 @@ export default {
     passwordPlaceholder: "Passwort",
     wrongPassword: "Falsches Passwort.",
     unlock: "Entsperren",
+    unlockIn: "Entsperren in {seconds} s",
+    pause: "Nach mehreren falschen Passwörtern ist eine kurze Pause nötig.",
   },
   tree: {
     dragReorderMain: "Ziehen zum Umsortieren der Hauptkategorien",

@@ -216,6 +216,8 @@ export default {
     passwordPlaceholder: "Password",
     wrongPassword: "Wrong password.",
     unlock: "Unlock",
+    unlockIn: "Unlock in {seconds} s",
+    pause: "After several wrong passwords a short pause is needed.",
   },
   tree: {
     dragReorderMain: "Drag to reorder main categories",

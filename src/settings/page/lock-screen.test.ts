@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+
+const lockAppNow = vi.fn(async () => ({ locked: false }));
+vi.stubGlobal("vrelkaAPI", { lockAppNow });
+const { setAppChromeInert } = await import("../../frame/page/app-lock-chrome");
+const { setProject } = await import("../../frame/page/app-state");
+const { isAppLockActive, waitForUnlock } = await import("./lock-screen");
+
+const find = (id: string) => document.getElementById(id) as HTMLInputElement;
+const inert = () => document.querySelectorAll("[inert]").length;
+
+test("a lock that the back end doesn't confirm is taken back, but never at the start", async () => {
+  loadMainWindowPage();
+  await waitForUnlock();
+  expect(lockAppNow).not.toHaveBeenCalled();
+
+  void waitForUnlock({ force: true });
+  expect(isAppLockActive()).toBe(true);
+  await vi.waitFor(() => expect(document.querySelector(".prompt-title")).not.toBeNull());
+  expect(document.querySelector(".prompt-title")?.textContent).toBe("Sperren fehlgeschlagen");
+  expect([isAppLockActive(), find("lockScreen").hidden]).toEqual([false, true]);
+  document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
+  expect(inert()).toBe(0);
+
+  setProject({ path: "/wiki", config: { appLock: { enabled: true } } });
+  lockAppNow.mockRejectedValueOnce(new Error("gone"));
+  const unlocked = vi.fn();
+  void waitForUnlock().then(unlocked);
+  await vi.waitFor(() => expect(find("lockScreen").hidden).toBe(false));
+  expect(find("lockScreenError").textContent).toContain("konnte nicht gesichert werden");
+  expect([find("lockScreenPassword").disabled, find("lockScreenUnlock").disabled]).toEqual([
+    true,
+    true,
+  ]);
+  expect([isAppLockActive(), inert() > 0, unlocked.mock.calls.length]).toEqual([true, true, 0]);
+  setAppChromeInert(false);
+});

@@ -1,0 +1,154 @@
+// The lock screen. While it is up, the page is out of use; only the back end can accept the password.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { saveNow } from "../../editor/page/editor";
+import { setAppChromeInert } from "../../frame/page/app-lock-chrome";
+import { showMessageDialog } from "../../frame/page/dialog";
+import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
+import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
+import { els, state } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import type { AppLockVerifyResult } from "../../shell/common/channels";
+import { lockPauseMs } from "../../shell/common/lock-pause";
+
+/** Handlers that listen on the whole document ask for this: no inert element keeps keys from them. */
+let appLockActive = false;
+let lockFocusReturnTarget: HTMLElement | null = null;
+/** Wrong passwords since the last unlocking, as the back end counts them too. */
+let failures = 0;
+
+export const isAppLockActive = (): boolean => appLockActive;
+
+/** Completes after the correct password, and at once without an enabled lock or while locked. */
+export async function waitForUnlock({ force = false } = {}): Promise<void> {
+  if (appLockActive || !(force || isLockEnabled())) return;
+  lockFocusReturnTarget = focusedElement();
+  appLockActive = true;
+  setAppChromeInert(true);
+  // The edit menu could still copy what is selected.
+  getSelection()?.removeAllRanges();
+  void saveNow(currentOnSaved, currentOnSaveError);
+
+  if (!(await isLockConfirmed())) {
+    await handleLockAcknowledgementFailure({ force });
+    return;
+  }
+  showLockScreen();
+  await correctPassword();
+  screenPart("lockScreen").hidden = true;
+  release();
+  giveFocusBack();
+}
+
+/** A lock screen would claim a protection that does not exist, unless it never opens again. */
+async function handleLockAcknowledgementFailure({ force }: { force: boolean }): Promise<void> {
+  if (force) {
+    release();
+    await showMessageDialog({ title: t("app.lock.failedTitle"), message: t("app.lock.failed") });
+    return;
+  }
+  // At the start nothing of the wiki has been shown yet, and nothing ever will be.
+  showLockScreen();
+  passwordField().disabled = true;
+  unlockButton().disabled = true;
+  showError(t("app.lock.secureFailed"));
+  await new Promise(() => {});
+}
+
+function isLockEnabled(): boolean {
+  const appLock = state.project.config?.appLock as { enabled?: unknown } | undefined;
+  return appLock?.enabled === true;
+}
+
+async function isLockConfirmed(): Promise<boolean> {
+  try {
+    return (await vrelkaAPI.lockAppNow()).locked === true;
+  } catch (error) {
+    console.error("[Vrelka Wiki] Sperrmeldung an den Hauptprozess fehlgeschlagen:", error);
+    return false;
+  }
+}
+
+function showLockScreen(): void {
+  passwordField().value = "";
+  showError("");
+  screenPart("lockScreen").hidden = false;
+  requestAnimationFrame(() => passwordField().focus());
+}
+
+function correctPassword(): Promise<void> {
+  const button = unlockButton();
+  return new Promise((accept) => {
+    const enter = async () => {
+      button.disabled = true;
+      const accepted = await checkPassword();
+      button.disabled = false;
+      if (!accepted) return;
+      listening.abort();
+      accept();
+    };
+    const listening = new AbortController();
+    const { signal } = listening;
+    button.addEventListener("click", enter, { signal });
+    // A disabled button does nothing, so that only one password is on its way at a time.
+    passwordField().addEventListener(
+      "keydown",
+      (event) => {
+        if (event.key === "Enter" && !event.repeat && !isComposing(event)) button.click();
+      },
+      { signal },
+    );
+  });
+}
+
+async function checkPassword(): Promise<boolean> {
+  const field = passwordField();
+  field.focus();
+  let answer: AppLockVerifyResult;
+  try {
+    answer = await vrelkaAPI.verifyAppLock(field.value);
+  } catch (error) {
+    console.error("[Vrelka Wiki] Passwort konnte nicht geprüft werden:", error);
+    return false;
+  }
+  field.value = "";
+  failures = answer.ok ? 0 : failures + 1;
+  if (answer.ok) return true;
+  showError(answer.rateLimited ? t("lockscreen.pause") : t("lockscreen.wrongPassword"));
+  await countDown(lockPauseMs(failures));
+  return false;
+}
+
+/** Shows on the button when the next password will be accepted. */
+async function countDown(pauseMs: number): Promise<void> {
+  const end = Date.now() + pauseMs;
+  const button = unlockButton();
+  for (let left = pauseMs; left > 0; left = end - Date.now()) {
+    button.textContent = t("lockscreen.unlockIn", { seconds: Math.ceil(left / 1000) });
+    await new Promise((resolve) => setTimeout(resolve, left % 1000 || 1000));
+  }
+  button.textContent = t("lockscreen.unlock");
+}
+
+function showError(text: string): void {
+  screenPart("lockScreenError").textContent = text;
+}
+
+function release(): void {
+  appLockActive = false;
+  setAppChromeInert(false);
+}
+
+function giveFocusBack(): void {
+  const target = lockFocusReturnTarget;
+  lockFocusReturnTarget = null;
+  requestAnimationFrame(() => {
+    if (target?.isConnected) focusElement(target);
+    if (target && document.activeElement === target) return;
+    els.contentScroll.tabIndex = -1;
+    focusElement(els.contentScroll);
+  });
+}
+
+const screenPart = (id: string) => document.getElementById(id) as HTMLElement;
+const passwordField = () => screenPart("lockScreenPassword") as HTMLInputElement;
+const unlockButton = () => screenPart("lockScreenUnlock") as HTMLButtonElement;
