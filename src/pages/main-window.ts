@@ -33,6 +33,8 @@ import { applyViewMode } from "../note/page/view-mode";
 import { lastEditedNote, quickAccessNotes } from "../overview/page/dashboard-data";
 import { renderHome } from "../overview/page/home";
 import { renderHomeDesign2 } from "../overview/page/home-design2";
+import { renderHomeDesign4 } from "../overview/page/home-design4";
+import { countKnowledgeCareIssues } from "../overview/page/knowledge-care-issues";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
 import { showBugReportModal } from "../system/page/bug-report";
@@ -57,11 +59,11 @@ connectFeatures({
   },
   overview: {
     renderHome,
-    // Until this design has a start page of its own.
     renderHomeDesign2,
-    renderHomeDesign4: renderHome,
+    renderHomeDesign4,
     lastEditedNote,
     quickAccessNotes,
+    countKnowledgeCareIssues,
   },
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,

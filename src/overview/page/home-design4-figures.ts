@@ -4,13 +4,15 @@ import { workInTurns } from "../../editor/common/steps";
 import { countWikiLinks } from "../../editor/common/wikilink-refs";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
-import { getSearchDocuments } from "../../frame/page/filesystem";
+import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { navigateTo } from "../../frame/page/router";
+import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { SearchDocument } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import type { DashboardData } from "./dashboard-data";
+import { findKnowledgeCareIssues } from "./knowledge-care-issues";
 import { calculateKnowledgeHealthScore } from "./row-texts";
 
 interface Figure {
@@ -28,13 +30,13 @@ interface Figure {
 interface LateFigures {
   clips: number;
   links: number | null;
-  flaws: { brokenLinks: number; emptyNotes: number } | null;
+  care: { brokenLinks: number; emptyNotes: number } | null;
 }
 
 const UNKNOWN = "–";
 
 /** Kept, so that a page drawn again shows them at once. */
-let late: LateFigures = { clips: 0, links: null, flaws: null };
+let late: LateFigures = { clips: 0, links: null, care: null };
 
 export function figureGrid(data: DashboardData): HTMLElement {
   const { model, topicCount } = data;
@@ -73,23 +75,27 @@ export async function showLateFigures(
   isCurrent: () => boolean,
 ): Promise<void> {
   const show = (change: Partial<LateFigures>) => {
+    if (!isCurrent()) return;
     late = { ...late, ...change };
-    if (isCurrent()) for (const figure of lateFigures(model.notes.length)) place(page, figure);
+    for (const figure of lateFigures(model.notes.length)) place(page, figure);
   };
   const clips = features.navigation.loadIncomingWithSidebarCount().then(
     ({ length }) => show({ clips: length }),
     () => show({ clips: 0 }),
   );
   const documents = await getSearchDocuments().catch(() => null);
-  if (!isCurrent()) return;
-  if (documents) await countLinks(documents).then((links) => show({ links }));
-  else show({ links: null, flaws: null });
+  if (documents) {
+    show({ links: await countLinks(documents) });
+    const issues = await findKnowledgeCareIssues(flattenNotes(state.tree), documents);
+    const { brokenLinks, emptyNotes } = issues;
+    show({ care: { brokenLinks: brokenLinks.length, emptyNotes: emptyNotes.length } });
+  } else show({ links: null, care: null });
   await clips;
 }
 
 function lateFigures(notes: number): Figure[] {
-  const { clips, links, flaws } = late;
-  return [linksFigure(links, notes), clipsFigure(clips), careFigure(flaws, notes)];
+  const { clips, links, care } = late;
+  return [linksFigure(links, notes), clipsFigure(clips), careFigure(care, notes)];
 }
 
 function linksFigure(links: number | null, notes: number): Figure {
@@ -118,7 +124,7 @@ function clipsFigure(count: number): Figure {
   return { ...figure, sub: t("home.clipsToProcess", { count, clips }), tone: "accent" };
 }
 
-function careFigure(flaws: LateFigures["flaws"], notes: number): Figure {
+function careFigure(care: LateFigures["care"], notes: number): Figure {
   const figure: Figure = {
     id: "d4KpiCare",
     icon: "shieldCheck",
@@ -126,12 +132,12 @@ function careFigure(flaws: LateFigures["flaws"], notes: number): Figure {
     value: UNKNOWN,
     route: "#knowledge-care",
   };
-  if (!flaws) return figure;
-  const count = flaws.brokenLinks;
+  if (!care) return figure;
+  const count = care.brokenLinks;
   const links = pluralWord(count, t("home.linkSingular"), t("home.linkPlural"));
   return {
     ...figure,
-    value: `${calculateKnowledgeHealthScore(notes, count, flaws.emptyNotes)}%`,
+    value: `${calculateKnowledgeHealthScore(notes, count, care.emptyNotes)}%`,
     sub: count === 0 ? t("home.brokenLinksZero") : t("home.brokenLinksCount", { count, links }),
     tone: count === 0 ? "green" : "warning",
   };
