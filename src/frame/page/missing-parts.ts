@@ -1,0 +1,72 @@
+// Stands in for features that this version of the application does not have yet, so that no link and
+// no button leads nowhere. A feature that is connected later takes the place of its stand-in.
+import { type MessageKey, t } from "../../i18n/page/i18n";
+import { setActiveNav } from "./active-nav";
+import { setBreadcrumb } from "./breadcrumb";
+import { showMessageDialog } from "./dialog";
+import { element } from "./element";
+import type { ConnectedFeatures, View } from "./features";
+import { lineIcon } from "./line-icons";
+import { navigateTo } from "./router";
+import { els } from "./state";
+
+const incoming = page("incomingView.title");
+const archive = page("archiveView.title");
+const knowledgeCare = page("knowledgeCareView.title");
+const trash = page("trash.title");
+const tags = page("search.tags");
+const stats = page("statsView.title");
+
+export const MISSING_PARTS: ConnectedFeatures = {
+  inbox: {
+    renderIncoming: incoming,
+    renderIncomingDesign2: incoming,
+    renderIncomingDesign4: incoming,
+    renderIncomingEntry: incoming,
+    renderIncomingNoteDraft: incoming,
+  },
+  overview: {
+    renderArchive: archive,
+    renderArchiveDesign2: archive,
+    renderArchiveDesign4: archive,
+    renderKnowledgeCare: knowledgeCare,
+    renderKnowledgeCareDesign2: knowledgeCare,
+    renderKnowledgeCareDesign4: knowledgeCare,
+    renderTrash: trash,
+    renderTrashDesign2: trash,
+    renderTrashDesign4: trash,
+    renderTagsOverview: tags,
+    renderTagsOverviewDesign2: tags,
+    renderStatsPage: stats,
+    renderStatsPageDesign2: stats,
+  },
+  note: { showIconPicker: notice("contextMenu.changeIcon") },
+  settings: { showSettingsWindow: notice("settings.title") },
+  sync: { openSyncSettingsModal: notice("app.sy.title") },
+};
+
+function page(title: MessageKey): View {
+  return async () => {
+    setBreadcrumb(t(title));
+    setActiveNav();
+    const toStart = element(
+      "button",
+      { type: "button", class: "btn empty-state-cta" },
+      t("app.missing.toStart"),
+    );
+    toStart.addEventListener("click", () => void navigateTo("#home"));
+    const notice = element(
+      "div",
+      { class: "empty-state" },
+      element("span", { class: "empty-state-icon" }, lineIcon("info")),
+      element("h2", { class: "empty-state-title" }, t(title)),
+      element("p", { class: "empty-state-body" }, t("app.missing.page")),
+      toStart,
+    );
+    els.contentScroll.replaceChildren(element("div", { class: "overview-page" }, notice));
+  };
+}
+
+function notice(title: MessageKey): () => Promise<void> {
+  return () => showMessageDialog({ title: t(title), message: t("app.missing.function") });
+}

@@ -1,0 +1,83 @@
+import { Key } from "selenium-webdriver";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Application, readNoteFile, startApplication } from "./application";
+import { type Session, startSession } from "./session";
+
+const ROSES = "Haus/Garten/Rosen.md";
+
+let session: Session;
+let application: Application;
+
+beforeEach(async () => {
+  session = await startSession();
+  application = await startApplication({
+    notes: { [ROSES]: "# Rosen\n" },
+    config: { editor: { autoSave: 0 }, categoryStartupBehavior: "allOpen" },
+    environment: session.environment,
+  });
+  const { driver, find } = application;
+  await find(".nav-top");
+  await driver.executeScript("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'ß' })");
+  await driver.navigate().refresh();
+  await focusIsIn("#lockScreenPassword");
+});
+afterEach(async () => {
+  await application.stop();
+  session.stop();
+});
+
+const type = (...keys: string[]) =>
+  application.driver
+    .actions()
+    .sendKeys(...keys)
+    .perform();
+const enter = (password: string) => type(password, Key.ENTER);
+const isThere = (selector: string) =>
+  application.driver.executeScript<boolean>(`return !!document.querySelector("${selector}")`);
+const focusIsIn = (selector: string) =>
+  application.wait(() => isThere(`${selector}:focus`), `${selector} has the focus`);
+
+test("a locked wiki opens for its password alone, and later after wrong ones", async () => {
+  const { driver, find, wait } = application;
+  const unlock = await find("#lockScreenUnlock");
+  for (let attempt = 1; attempt <= 5; attempt += 1) {
+    await wait(() => unlock.isEnabled(), "a password is accepted");
+    await enter("x");
+    await wait(
+      () => driver.executeScript("return !document.activeElement.value"),
+      "the password is refused",
+    );
+  }
+  await wait(async () => (await unlock.getText()) === "Entsperren in 1 s", "the pause is shown");
+  await enter("ß");
+  expect(await isThere(".nav-top")).toBe(false);
+  await wait(() => unlock.isEnabled(), "the pause is over");
+  await type(Key.ENTER);
+  await find(".nav-top");
+});
+
+test("locking keeps and saves what was just written, and leaves only the window to use", async () => {
+  const { driver, click, find, wait } = application;
+  await enter("ß");
+  await click(`.nav-link[data-relpath="${ROSES}"]`);
+  await focusIsIn(".cm-content");
+  await type("Im Mai");
+  await click("#btnLockWiki");
+  await focusIsIn("#lockScreenPassword");
+  await wait(() => readNoteFile(application, ROSES).includes("Im Mai"), "the text is saved");
+
+  const look = () => driver.executeScript("return [document.body.children.length, location.hash]");
+  const before = await look();
+  session.press("ctrl+shift+p", "ctrl+n", "ctrl+f", "question", "alt+Left", "ctrl+BackSpace");
+  await driver.executeScript("for (const id of ['btnSync', 'btnLockWiki']) window[id].click()");
+  await click("#btnWinClose");
+  await focusIsIn(".close-dialog [value=quit]");
+  session.press("Escape");
+  await focusIsIn("#lockScreenPassword");
+  expect(await look()).toEqual(before);
+
+  await enter("ß");
+  await focusIsIn(".cm-content");
+  await type(" schneiden");
+  expect(await (await find(".cm-content")).getText()).toContain("Im Mai schneiden");
+});
