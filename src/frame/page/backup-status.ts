@@ -1,11 +1,13 @@
 // Shows when the wiki was last backed up, and warns once backups keep failing.
 
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { element } from "./element";
 import { type BackupStatus, features } from "./features";
 import { compactRelativeTime, formatRelativeTime } from "./format";
 import { els } from "./state";
 
 const FAILURES_BEFORE_WARNING = 3;
+const MINUTE = 60_000;
 
 const ERROR_TEXTS = new Map<string, MessageKey>([
   ["ENOENT", "app.backupError.ioENOENT"],
@@ -18,13 +20,13 @@ const ERROR_TEXTS = new Map<string, MessageKey>([
 ]);
 
 let shownStatus: BackupStatus | null = null;
+let ageTimer: ReturnType<typeof setInterval> | undefined;
 
 export function applyBackupStatus(status: BackupStatus): void {
   shownStatus = status;
   const warning = document.getElementById("btnBackupWarning");
   if (!warning) return;
-  const when = compactRelativeTime(status.lastSuccessAt);
-  els.globalStatusBackup.textContent = when && `Backup ${when}`;
+  showLastBackup(status.lastSuccessAt);
 
   const failures = status.consecutiveFailures ?? 0;
   const warns = failures >= FAILURES_BEFORE_WARNING;
@@ -40,6 +42,16 @@ export function applyBackupStatus(status: BackupStatus): void {
   } else {
     warning.removeAttribute("title");
   }
+}
+
+/** The bar speaks of a new backup, but not of each minute that it grows older. */
+function showLastBackup(at: string | null | undefined): void {
+  clearInterval(ageTimer);
+  const age = element("span", { "aria-live": "off" }, compactRelativeTime(at));
+  els.globalStatusBackup.replaceChildren(...(age.textContent ? ["Backup ", age] : []));
+  ageTimer = setInterval(() => {
+    age.textContent = compactRelativeTime(at);
+  }, MINUTE);
 }
 
 /** After a change of language. */

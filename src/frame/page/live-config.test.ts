@@ -96,3 +96,15 @@ test("the backup warning shows from the third failure on", () => {
   applyBackupStatus({ consecutiveFailures: 2, lastErrorAt });
   expect([warning?.hidden, warning?.title]).toEqual([true, ""]);
 });
+
+test("the status bar's backup grows older while nothing happens", () => {
+  vi.useFakeTimers();
+  const text = () => document.getElementById("globalStatusBackup")?.textContent;
+  applyBackupStatus({ lastSuccessAt: new Date(Date.now() - 5 * 60_000).toISOString() });
+  expect(text()).toBe("Backup vor 5 Min.");
+  vi.advanceTimersByTime(2 * 60_000);
+  expect(text()).toBe("Backup vor 7 Min.");
+  applyBackupStatus({});
+  expect(text()).toBe("");
+  vi.useRealTimers();
+});
