@@ -88,6 +88,8 @@ function createGroupRow({ relPath }: FolderNode, depth: number): HTMLElement {
   add.title = isMain ? t("sidebar.addSubTooltip") : t("sidebar.addNoteTooltip");
   add.setAttribute("aria-label", isMain ? t("sidebar.addSub") : t("sidebar.addNote"));
   add.textContent = isMain ? "+" : t("sidebar.addNoteShort");
+  // Notes are only created in folders of the second level.
+  add.hidden = depth > 2;
   return row;
 }
 

@@ -43,7 +43,9 @@ test("shows categories with their counts, and the notes that are not archived", 
   expect(texts(".g-count")).toEqual(["4", "2", "1", "0", "0"]);
   expect(texts(".nl-title")).toEqual(["tief.md", "Notiz", "ohne.md", "nein.md"]);
   expect(row("A/S/T")?.dataset.type).toBe("subCategory");
-  expect(row("A/S/T")?.querySelector("[data-inline-add-note]")).toBeTruthy();
+  const offersNote = (relPath: string) =>
+    row(relPath)?.querySelector<HTMLElement>("[data-inline-add-note]")?.hidden === false;
+  expect([offersNote("A/S"), offersNote("A/S/T")]).toEqual([true, false]);
   expect(document.getElementById("sidebarThemenCount")?.textContent).toBe("2");
   expect(els.archiveLink.title).toBe("Archiv (1 archivierte Notiz)");
 });
