@@ -3,6 +3,7 @@ import { mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
 import { installIpcSenderGuard } from "./bridge/main/ipc-sender-guard";
 import { createRequestRegistry } from "./bridge/main/registry";
 import { receiveBytes } from "./bridge/main/window-bridge";
@@ -33,15 +34,22 @@ import {
 import { openStartupProject } from "./shell/main/startup-project";
 import { installStdioGuard } from "./shell/main/stdio-guard";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
-import { openWizardForNewWiki } from "./shell/main/wizard-window";
+import {
+  consumeInitialFolder,
+  createWizardWindow,
+  openWizardForNewWiki,
+} from "./shell/main/wizard-window";
+import { registerConnectionTest } from "./sync/main/connection-test";
+import { createSyncPasswords } from "./sync/main/password-store";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
+import { requireStorableUrl } from "./sync/main/webdav-client";
 import { type System, startSystem, syncAppImageIntegration } from "./system/main/start-system";
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
 import { registerFilesystemIpc } from "./wiki/main/filesystem-ipc";
 import { registerKnownProjectsIpc } from "./wiki/main/known-projects-ipc";
-import { chooseFirstFolder } from "./wizard/main/first-folder";
+import { registerWizardIpc } from "./wizard/main/wizard-ipc";
 
 declare const APPLICATION_VERSION: string;
 
@@ -106,7 +114,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   await createTray(shell);
   registerRequests(shell, system);
   startBackgroundTimers(shell);
-  await openStartupProject(shell, () => void chooseFirstFolder(shell));
+  await openStartupProject(shell, () => createWizardWindow(shell));
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */
@@ -118,6 +126,8 @@ function registerRequests(shell: Shell, system: System): void {
     adoptCurrentProjectConfig(shell, path, config);
   const onProjectReady = (path: string, config: ProjectConfig) =>
     handleProjectReady(shell, path, config);
+
+  const passwords = createSyncPasswords(shell.desktop.secrets, shell.paths.userData);
 
   const registrations: Record<string, () => void> = {
     registerCoreIpc: () => {
@@ -151,6 +161,22 @@ function registerRequests(shell: Shell, system: System): void {
         onProjectReady,
         onCreateWikiInFolder: (folder: string) => openWizardForNewWiki(shell, folder),
         isAuthorizedDialogPath: (folder: unknown) => isAuthorizedDialogPath(shell, folder),
+      }),
+    registerConnectionTest: () =>
+      registerConnectionTest({ registry, getCurrentProject, passwords }),
+    registerWizardIpc: () =>
+      registerWizardIpc({
+        ...passwords,
+        registry,
+        desktop: shell.desktop,
+        getWizardWindow: () => shell.wizardWindow,
+        getMainWindow,
+        onProjectReady,
+        consumeInitialFolder: () => consumeInitialFolder(shell),
+        authorizeDialogPath,
+        isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
+        validateBackupDestinationAccess,
+        requireStorableUrl,
       }),
   };
   for (const [label, register] of Object.entries(registrations))

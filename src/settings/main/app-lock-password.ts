@@ -1,8 +1,7 @@
 // Sets, changes and removes the password of the application lock.
-import { randomBytes } from "node:crypto";
 import {
   countFailure,
-  deriveAppLockHash,
+  createAppLock,
   type FailureCounter,
   isAppLockEnabled,
   matchesStoredAppLockPassword,
@@ -59,11 +58,6 @@ function requireCurrentPassword(appLock: unknown, entered: string, counter: Fail
   if (matchesStoredAppLockPassword(appLock, entered)) return;
   countFailure(counter);
   throw new AppLockAuthError("CURRENT_PASSWORD_WRONG");
-}
-
-function createAppLock(password: string) {
-  const salt = randomBytes(16).toString("hex");
-  return { enabled: true, salt, hash: deriveAppLockHash(password, salt).toString("hex") };
 }
 
 function textOf(value: unknown): string {

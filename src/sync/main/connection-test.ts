@@ -65,7 +65,8 @@ export async function withSavedPassword(
 /** The client's own text follows in brackets: it helps whoever runs the server. */
 export function explainFailure(error: unknown): Error {
   const { status, code } = error as { status?: number; code?: string };
-  const message = messageOf(error);
+  // What stands before it repeats the address.
+  const message = messageOf(error).replace(/^.* reason: /s, "");
   const explanation = explain(status, code);
   return explanation ? new Error(`${explanation} (${message})`, { cause: error }) : toError(error);
 }

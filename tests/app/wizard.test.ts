@@ -1,0 +1,157 @@
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Key } from "selenium-webdriver";
+import { afterEach, expect, test } from "vitest";
+import { startTestServer, TEST_USER, type TestServer } from "../../src/sync/main/test-server";
+import { type Application, startApplication } from "./application";
+
+let application: Application;
+let server: TestServer | undefined;
+let keychain: Keychain | undefined;
+
+afterEach(async () => {
+  await application?.stop();
+  await server?.stop();
+  keychain?.stop();
+});
+
+const readConfig = () => JSON.parse(readFileSync(configFile(), "utf8"));
+const configFile = () => join(application.wiki, ".wiki-config.json");
+
+/** The set-up window closes by itself once the wiki is open. */
+async function enterMainWindow(): Promise<void> {
+  const { driver, find, wait } = application;
+  const wizard = await driver.getWindowHandle();
+  await wait(async () => {
+    const windows = await driver.getAllWindowHandles();
+    return windows.length === 1 && windows[0] !== wizard && windows;
+  }, "only the main window is open");
+  await driver.switchTo().window((await driver.getAllWindowHandles())[0] ?? "");
+  await find(".nav-top");
+}
+
+const statusText = async () => (await application.find("#syncTestStatus")).getText();
+
+test("Enter alone leads from the first start into the main window", async () => {
+  application = await startApplication({ answers: (folder) => [join(folder, "wiki")] });
+  const { driver, find, wait } = application;
+  const press = (...keys: string[]) =>
+    driver
+      .actions()
+      .sendKeys(...keys)
+      .perform();
+  const isStep = (step: number) =>
+    wait(
+      async () => (await (await find("#wzCounter")).getText()) === `${step} / 3`,
+      `step ${step} shows`,
+    );
+  await isStep(1);
+  await press(Key.ENTER);
+  await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
+  await press(Key.ENTER);
+  await isStep(2);
+  await press(Key.TAB, "Anna", Key.ENTER);
+  await isStep(3);
+  await press(Key.ENTER);
+  await enterMainWindow();
+
+  const config = readConfig();
+  expect(Object.entries(config)).toEqual([
+    ["version", "1.0.0"],
+    ["created", expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/)],
+    ["wikiName", "Anna"],
+    ["uiDesign", "classic"],
+    ["accentKey", "custom"],
+    ["appLock", { enabled: false }],
+    ["editor", { tabSize: 2, autoSave: 30 }],
+    ["backupPath", join(application.folder, ".local/share/vrelka-wiki/backups")],
+    ["language", "de"],
+    ["customAccentColor", "#C8834A"],
+    ["sync", { enabled: false }],
+    ["schemaVersion", 1],
+  ]);
+  expect(statSync(configFile()).mode & 0o777).toBe(0o600);
+  expect(readdirSync(config.backupPath)).toEqual([".vrelka-wiki-backup-target"]);
+});
+
+test("a server that fails keeps everything, and one that works gets its password stored", async () => {
+  keychain = await startKeychain();
+  server = await startTestServer();
+  application = await startApplication({
+    answers: (folder) => [join(folder, "wiki")],
+    environment: { DBUS_SESSION_BUS_ADDRESS: keychain.bus },
+  });
+  const { find, click, wait } = application;
+  await click("#btnSelectFolder");
+  await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
+  await click("#btnNext");
+  await click("#btnNext");
+  await (await find("#syncUrl")).sendKeys(server.url);
+  await (await find("#syncUser")).sendKeys(TEST_USER.username);
+  const password = await find("#syncPass");
+  await password.sendKeys("falsch", Key.ENTER);
+  await wait(async () => (await statusText()).startsWith("✕"), "the certificate is refused");
+  await click("label:has(> #wizardSyncSelfSigned)");
+  await click("#btnConnect");
+  await wait(async () => (await statusText()).includes("Anmeldung"), "the password is refused");
+  await password.clear();
+  await password.sendKeys(TEST_USER.password, Key.ENTER);
+  await wait(async () => (await statusText()).startsWith("✓"), "the server answers");
+  await click("#wizardRememberLabel");
+  await click("#wizardAutoLabel");
+
+  // Another program has made a wiki of the folder meanwhile.
+  writeFileSync(configFile(), "{}");
+  await click("#btnFinish");
+  const message = await (await find(".dialog-message")).getText();
+  expect(message).toContain("bereits eine Projektkonfiguration vorhanden");
+  const credentials = join(application.folder, "config/vrelka-wiki/sync-credentials.json");
+  expect(readFileSync(credentials, "utf8")).toBe("{}");
+  rmSync(configFile());
+  await click(".prompt-actions .btn");
+  await click("#btnFinish");
+  await enterMainWindow();
+
+  expect(readConfig().sync).toEqual({
+    enabled: false,
+    url: server.url,
+    username: TEST_USER.username,
+    autoSync: { enabled: true, intervalMinutes: 15 },
+    allowSelfSignedCertificate: true,
+  });
+  const stored = readFileSync(credentials, "utf8");
+  expect(Object.keys(JSON.parse(stored))).toEqual([application.wiki]);
+  expect(stored + readFileSync(configFile(), "utf8")).not.toContain(TEST_USER.password);
+});
+
+interface Keychain {
+  /** Address of the session bus that it answers on. */
+  bus: string;
+  stop(): void;
+}
+
+/** An open keychain on a bus of its own, since the one of the other tests has none. */
+async function startKeychain(): Promise<Keychain> {
+  const home = mkdtempSync(join(tmpdir(), "vrelka-keychain-"));
+  const daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  const [address] = await once(daemon.stdout, "data");
+  const bus = String(address).trim();
+  // It goes on in the background and ends with the bus.
+  spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
+    input: "password of the keychain",
+    stdio: ["pipe", "ignore", "ignore"],
+    env: { ...process.env, HOME: home, XDG_DATA_HOME: home, DBUS_SESSION_BUS_ADDRESS: bus },
+  });
+  return {
+    bus,
+    stop() {
+      daemon.kill();
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
