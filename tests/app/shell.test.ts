@@ -38,6 +38,10 @@ const NOTES = { "Haus/Garten/Rosen.md": "Rosen\n" };
 const isVisible = ({ driver }: Application) =>
   driver.executeScript<boolean>("return document.visibilityState === 'visible'");
 
+/** For clicks that take the window away, whose end the driver would never see. */
+const clickLater = ({ driver }: Application, selector: string) =>
+  driver.executeScript("setTimeout(() => document.querySelector(arguments[0]).click())", selector);
+
 const hasEnded = ({ driver }: Application) =>
   driver.getAllWindowHandles().then(
     () => false,
@@ -48,8 +52,8 @@ test("a window that closing has put into the tray comes back with a second start
   const session = await openSession();
   const { environment } = session;
   const application = await start({ environment, state: { closeBehavior: "tray" } });
-  const { driver, click, wait } = application;
-  await click("#btnWinClose");
+  const { driver, wait } = application;
+  await clickLater(application, "#btnWinClose");
   await wait(async () => !(await isVisible(application)), "the window is hidden");
   await application.startAgain();
   await wait(() => isVisible(application), "the window is back");
@@ -63,7 +67,7 @@ test("without a tray the window is never put out of reach", async () => {
   const application = await start({ environment, state, arguments: ["--hidden"] });
   expect(await isVisible(application)).toBe(true);
   expect(application.log()).toContain("Verstecktes Starten angefordert");
-  await application.click("#btnWinClose").catch(() => undefined);
+  await clickLater(application, "#btnWinClose");
   await application.wait(() => hasEnded(application), "the application has ended");
 });
 
@@ -82,7 +86,7 @@ test("a note that can't be saved stops the quit, and the user may stay", async (
   await click("#btnWinClose");
   await asked("Vrelka-Wiki schließen?");
   await click('.close-dialog-option [value="tray"]');
-  await click('[data-action="ok"]');
+  await clickLater(application, '[data-action="ok"]');
   await wait(async () => !(await isVisible(application)), "the window is hidden");
   await session.chooseInTray("Beenden");
   await wait(() => isVisible(application), "the window is back");
@@ -237,9 +241,38 @@ test("a module that can't start takes nothing else with it, and leaves one repor
   rmSync(root, { recursive: true });
 });
 
+test("another wiki opens with its own lock, whatever the old one's page still holds", async () => {
+  const { driver, folder, click, wait } = await start({
+    prepare(wiki) {
+      const other = join(wiki, "../other");
+      mkdirSync(other);
+      const config = { wikiName: "Geheimes", appLock: { enabled: true, salt: "", hash: "" } };
+      writeFileSync(join(other, ".wiki-config.json"), JSON.stringify(config));
+      writeState(wiki, { lastProjectPath: wiki, knownProjects: [{ path: other }] });
+    },
+  });
+  await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
+  await click("#editorContainer .cm-content");
+  await driver.actions().sendKeys("ungesichert").perform();
+  const other = join(folder, "other");
+  const openPath = "return vrelkaAPI.getCurrentProject().then(({ path }) => path)";
+  await driver.executeScript("vrelkaAPI.knownProjects.switchTo(arguments[0])", other);
+  await wait(
+    async () => (await driver.executeScript(openPath)) === other,
+    "the other wiki is open",
+  );
+  const quit = "return vrelkaAPI.windowControls.invokeMenuItem('file.quit')";
+  expect(await driver.executeScript(quit)).toEqual({ invoked: false, reason: "locked" });
+  await wait(
+    () => driver.executeScript("return !document.querySelector('#editorContainer .cm-content')"),
+    "the old page is gone",
+  );
+});
+
 test("a missing wiki gives way to a known one, which can be moved while it is open", async () => {
   const { driver, folder, wiki } = await start({
-    prepare: forgetLastWiki,
+    prepare: (wiki) =>
+      writeState(wiki, { lastProjectPath: "/nowhere", knownProjects: [{ path: wiki }] }),
     answers: (folder) => [0, join(folder, "moved")],
   });
   mkdirSync(join(folder, "moved"));
@@ -250,10 +283,8 @@ test("a missing wiki gives way to a known one, which can be moved while it is op
   expect(readdirSync(wiki)).not.toContain("Werkstatt");
 });
 
-/** The wiki that was open last is gone, and this one is known. */
-function forgetLastWiki(wiki: string): void {
+function writeState(wiki: string, state: Record<string, unknown>): void {
   const profile = join(wiki, "../config/vrelka-wiki");
   mkdirSync(profile, { recursive: true });
-  const state = { lastProjectPath: "/nowhere", knownProjects: [{ path: wiki }], language: "de" };
-  writeFileSync(join(profile, "app-state.json"), JSON.stringify(state));
+  writeFileSync(join(profile, "app-state.json"), JSON.stringify({ language: "de", ...state }));
 }

@@ -1,5 +1,4 @@
 // The one window in which the user works with the open wiki.
-
 import { MAIN_WINDOW_MEMBERS } from "../../bridge/common/main-window-members";
 import { channelsOf } from "../../bridge/common/member";
 import { connectWindow, sendEvent } from "../../bridge/main/window-bridge";
@@ -9,7 +8,7 @@ import { syncLockStateFromProjectConfig } from "./app-lock";
 import { handleCloseRequest } from "./close-request";
 import { secureWindowNavigation } from "./navigation-security";
 import { quitAfterLastWindow } from "./quit";
-import { revealExistingWindow, type Shell } from "./shell";
+import { messageOf, revealExistingWindow, type Shell } from "./shell";
 import { applySpellCheck } from "./spell-check";
 import {
   DEFAULT_SIZE,
@@ -121,7 +120,13 @@ function followState(shell: Shell, window: DesktopWindow): void {
   let wasMaximized = window.state.maximized;
   const saveSoon = () => {
     clearTimeout(pendingSave);
-    pendingSave = setTimeout(() => rememberMainWindowState(shell), STATE_SAVE_DELAY);
+    pendingSave = setTimeout(() => {
+      try {
+        rememberMainWindowState(shell);
+      } catch (error) {
+        console.warn("[Vrelka Wiki] Fensterzustand nicht gespeichert:", messageOf(error));
+      }
+    }, STATE_SAVE_DELAY);
   };
   window.on("bounds", saveSoon);
   window.on("state", ({ maximized }) => {
