@@ -151,6 +151,7 @@ function registerRequests(shell: Shell, system: System): void {
         onProjectConfigLoaded,
         authorizeDialogPath,
         isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
+        validateBackupDestinationAccess,
       }),
     registerKnownProjectsIpc: () =>
       registerKnownProjectsIpc({

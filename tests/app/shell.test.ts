@@ -14,7 +14,7 @@ import { afterEach, expect, test } from "vitest";
 import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
 import { type Session, startSession } from "./session";
 
-const running: (Application | Session)[] = [];
+const running: { stop(): unknown }[] = [];
 
 afterEach(async () => {
   for (const one of running.splice(0).reverse()) await one.stop();
@@ -214,6 +214,7 @@ test("English is spoken at once and after the next start", async () => {
 
 test("a module that can't start takes nothing else with it, and leaves one report", async () => {
   const root = mkdtempSync(join(tmpdir(), "vrelka-broken-"));
+  running.push({ stop: () => rmSync(root, { recursive: true }) });
   for (const name of ["bin", "dist"]) {
     cpSync(join(ROOT, name), join(root, name), { recursive: true });
   }
@@ -238,7 +239,6 @@ test("a module that can't start takes nothing else with it, and leaves one repor
   );
   expect(others).toEqual([]);
   expect(report.error.details).toEqual({ component: "registerKnownProjectsIpc" });
-  rmSync(root, { recursive: true });
 });
 
 test("another wiki opens with its own lock, whatever the old one's page still holds", async () => {

@@ -27,21 +27,17 @@ export interface SettingsIpcOptions {
   onProjectConfigLoaded: (projectPath: string, config: ProjectConfig) => void;
   authorizeDialogPath: (folder: string) => void;
   isAuthorizedDialogPath: (folder: string) => boolean;
-  /** Without it the requests to check a backup folder and to restore a backup have no handler. */
-  backup?: BackupFunctions;
-}
-
-export interface BackupFunctions {
   /** Never fails; makes the folder where it is missing. */
   validateBackupDestinationAccess: (
     projectPath: string,
     backupPath: string,
   ) => BackupFolderCheck | Promise<BackupFolderCheck>;
-  restoreBackupToNewFolder: RestoreBackupToNewFolder;
+  /** Without it the request to restore a backup has no handler. */
+  restoreBackupToNewFolder?: RestoreBackupToNewFolder;
 }
 
 export function registerSettingsIpc(options: SettingsIpcOptions): void {
-  const { registry, desktop, backup, authorizeDialogPath, isAuthorizedDialogPath } = options;
+  const { registry, desktop, authorizeDialogPath, isAuthorizedDialogPath } = options;
   const passwordFailures = createFailureCounter();
 
   function handle<C extends RequestChannel>(
@@ -93,8 +89,6 @@ export function registerSettingsIpc(options: SettingsIpcOptions): void {
     authorizeDialogPath(folder);
     return folder;
   });
-  if (!backup) return;
-
   handle(
     "settings:validateBackupFolder",
     async (_window, backupPath): Promise<BackupFolderCheck> => {
@@ -102,17 +96,18 @@ export function registerSettingsIpc(options: SettingsIpcOptions): void {
       if (!isAllowedBackupPath(backupPath, requireProjectConfig(path), isAuthorizedDialogPath)) {
         return { valid: false, message: tMain("err.wizard.backupUnusable") };
       }
-      const check = await backup.validateBackupDestinationAccess(path, backupPath);
+      const check = await options.validateBackupDestinationAccess(path, backupPath);
       // Links may have been resolved, and this is the path that the page saves next.
       if (check.valid) authorizeDialogPath(check.path);
       return check;
     },
   );
+  const { restoreBackupToNewFolder } = options;
+  if (!restoreBackupToNewFolder) return;
   handle("settings:restoreBackup", async (window) => {
     const path = requirePath();
     revealExistingWindow(window);
     const project = { path, config: requireProjectConfig(path) };
-    const { restoreBackupToNewFolder } = backup;
     const result = await restoreBackup({ desktop, window, project, restoreBackupToNewFolder });
     if (result.ok) authorizeDialogPath(result.path);
     return result;

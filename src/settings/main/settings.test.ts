@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createRequestRegistry } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { type BackupFunctions, registerSettingsIpc } from "./settings-ipc";
+import type { RestoreBackupToNewFolder } from "./restore-backup";
+import { registerSettingsIpc } from "./settings-ipc";
 
 let folder: string;
 let wiki: string;
@@ -14,7 +15,7 @@ let adopted: ProjectConfig | undefined;
 let choices: (string | undefined)[];
 let questions: { message: string; detail?: string }[];
 let answer: number;
-let restore: BackupFunctions["restoreBackupToNewFolder"];
+let restore: RestoreBackupToNewFolder;
 let request: (channel: string, argument?: unknown) => Promise<unknown>;
 
 beforeEach(() => {
@@ -47,10 +48,8 @@ beforeEach(() => {
     },
     authorizeDialogPath: (path) => authorized.add(path),
     isAuthorizedDialogPath: (path) => authorized.has(path),
-    backup: {
-      validateBackupDestinationAccess: (_wiki, path) => ({ valid: true, path, message: "gut" }),
-      restoreBackupToNewFolder: (...parts) => restore(...parts),
-    },
+    validateBackupDestinationAccess: (_wiki, path) => ({ valid: true, path, message: "gut" }),
+    restoreBackupToNewFolder: (...parts) => restore(...parts),
   });
   request = (channel, argument) =>
     registry.invoke(channel, { window, mainFrame: true }, [argument]);
