@@ -189,6 +189,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       setContentSize(width, height) {
         if (!resizable) fixSize(window, width, height);
         window.resize(width, height);
+        keepAboveEdge(window, height);
       },
       async close() {
         if (closing) return;
@@ -274,10 +275,24 @@ function center(window: Gtk.Window): void {
     window.set_position(Gtk.WindowPosition.CENTER);
     return;
   }
-  const area = Gdk.Display.get_default().get_monitor_at_window(surface).get_workarea();
+  const area = workAreaOf(surface);
   const [width, height] = window.get_size();
   window.move(
     Math.round(area.x + (area.width - width) / 2),
     Math.round(area.y + (area.height - height) / 2),
   );
+}
+
+/** A window that grows moves up, before its lower end leaves the display. */
+function keepAboveEdge(window: Gtk.Window, height: number): void {
+  const surface = window.get_window();
+  if (!surface || !window.get_visible()) return;
+  const area = workAreaOf(surface);
+  const [x, y] = window.get_position();
+  const lowest = Math.max(area.y, area.y + area.height - height);
+  if (y > lowest) window.move(x, lowest);
+}
+
+function workAreaOf(surface: Gdk.Window) {
+  return Gdk.Display.get_default().get_monitor_at_window(surface).get_workarea();
 }
