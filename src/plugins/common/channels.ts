@@ -1,3 +1,12 @@
+/** A plugin used more than it may. */
+export interface PluginLimitViolation {
+  pluginId: string;
+  pluginName: string;
+  reason: string;
+  value: number;
+  limit: number;
+}
+
 export interface PluginsRequests {
   "dashboard:taskSummary": () => unknown;
   "plugins:list": () => unknown;
@@ -29,13 +38,13 @@ export interface PluginsRequests {
 export interface PluginsEvents {
   "plugins:changed": { id: string };
   "plugins:settingsChanged": unknown;
-  "plugins:openNote": unknown;
+  "plugins:openNote": { relPath: string };
   "plugins:confirmPlan": unknown;
   "plugins:confirmPlanCancel": unknown;
   "plugins:planApplied": unknown;
   "plugins:queryOpenDirty": unknown;
-  "plugins:emergencyStopped": unknown;
-  "plugins:limitExceeded": unknown;
+  "plugins:emergencyStopped": Record<string, never>;
+  "plugins:limitExceeded": PluginLimitViolation;
   "plugins:confirmCreate": unknown;
   "plugins:confirmCreateCancel": unknown;
   "plugins:notesChanged": unknown;
