@@ -86,10 +86,10 @@ function hero({ config }: DashboardData, isEmpty: boolean): HTMLElement {
 }
 
 function emptyWikiPanel(): HTMLElement {
-  const panel = element("div", { class: "d4-dash-panel d4-dash-empty-wiki" });
+  const panel = element("div", { class: "d4-dash-panel" });
   panel.innerHTML = [
-    `<h3 class="d4-dash-empty-title">${messageHtml("home.emptyWikiTitle")}</h3>`,
-    `<p class="d4-dash-empty-body">${messageHtml("home.emptyWikiBody")}</p>`,
+    `<h3>${messageHtml("home.emptyWikiTitle")}</h3>`,
+    `<p>${messageHtml("home.emptyWikiBody")}</p>`,
     `<button type="button" class="btn primary" id="d4DashEmptyNewNoteBtn" data-action="first-note">${D4_ICONS.plus}${messageHtml("home.firstNoteBtn")}</button>`,
   ].join("");
   return panel;
