@@ -29,6 +29,7 @@ export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
   connectWindow(window, shell.registry, channelsOf(WIZARD_MEMBERS));
   secureWindowNavigation(desktop, window, PAGE);
   window.on("ready", () => {
+    window.center();
     window.show();
     window.focus();
   });

@@ -1,4 +1,5 @@
 // The requests of the set-up window. Only its own page may ask; the main window too may open a wiki.
+import { homedir } from "node:os";
 import type { RequestChannel, Result } from "../../bridge/common/contract";
 import type { RequestEvent, RequestRegistry } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow, Rectangle } from "../../desktop/desktop";
@@ -54,7 +55,12 @@ export function registerWizardIpc(options: WizardIpcOptions): void {
   async function chooseFolder(title: string): Promise<string | null> {
     const parent = liveWindow(getWizardWindow());
     revealExistingWindow(parent);
-    const folder = await desktop.chooseFolder({ title, ...(parent && { parent }) });
+    // Without a start the dialog lists recent files, and offers no new folder.
+    const folder = await desktop.chooseFolder({
+      title,
+      defaultPath: homedir(),
+      ...(parent && { parent }),
+    });
     if (!folder) return null;
     authorizeDialogPath(folder);
     return folder;
