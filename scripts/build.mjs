@@ -2,6 +2,7 @@
 import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
+import { ICON_PACKAGES, writeIconLibrary } from "./icon-library.mjs";
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, "dist");
@@ -28,7 +29,8 @@ async function newestChange(folder) {
 export async function isBuilt() {
   try {
     const built = (await stat(stamp)).mtimeMs;
-    const files = ["package.json", "package-lock.json", "scripts/build.mjs"];
+    const scripts = ["scripts/build.mjs", "scripts/icon-library.mjs"];
+    const files = ["package.json", "package-lock.json", ...scripts];
     const changes = await Promise.all([
       newestChange(join(root, "src")),
       newestChange(join(root, "assets")),
@@ -118,7 +120,7 @@ async function pageEntries() {
 
 /** The licence texts of every package that the built application contains. */
 async function writeLicences(inputs) {
-  const packages = new Set(Object.keys(FONTS));
+  const packages = new Set([...Object.keys(FONTS), ...ICON_PACKAGES]);
   for (const input of inputs) {
     const name = /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(input);
     if (name)
@@ -146,6 +148,7 @@ async function copyPages() {
   for (const folder of ["css", "assets"]) {
     await cp(join(root, "src/pages", folder), join(pages, folder), { recursive: true });
   }
+  await writeIconLibrary(root, join(pages, "assets/icon-library"));
   await writeFile(join(pages, "css/components.css"), await componentRules());
   await addPrefixes(join(pages, "css"));
 

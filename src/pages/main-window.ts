@@ -26,6 +26,7 @@ import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
 import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
 import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
+import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote } from "../note/page/note-page";
@@ -58,6 +59,7 @@ connectFeatures({
     restoreNoteFlow,
     createNoteInSubCategory,
     showTemplatePickerModal,
+    resolveIconLibraryPath,
   },
   overview: {
     renderHome,

@@ -114,8 +114,8 @@ export interface NoteFeatures {
   archiveNoteFlow(relPath: string): Promise<void>;
   restoreNoteFlow(relPath: string): Promise<boolean>;
   showIconPicker(anchor: HTMLElement, onSelect: (icon: string) => void): void;
-  /** The picture of an icon id of the library, else an empty text. */
-  resolveIconLibraryPath(id: string): string;
+  /** The picture of an icon id of the library; null for every other icon. */
+  resolveIconLibraryPath(id: string): string | null;
 }
 
 export interface OverviewFeatures {
@@ -346,7 +346,7 @@ const connected: Features = {
     archiveNoteFlow: nothingLater,
     restoreNoteFlow: async () => false,
     showIconPicker: nothing,
-    resolveIconLibraryPath: () => "",
+    resolveIconLibraryPath: () => null,
   },
   overview: {
     renderHome: nothingLater,

@@ -26,8 +26,9 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   link.dataset.relpath = relPath;
   link.classList.toggle("active", relPath === shownNoteRelPath());
   const icon = part(link, ".nl-icon");
-  icon.classList.toggle("nl-icon-default", !note.icon || note.icon === DEFAULT_ICON);
-  icon.innerHTML = renderIconHtml(note.icon, DEFAULT_ICON);
+  const hasIcon = Boolean(note.icon) && note.icon !== DEFAULT_ICON;
+  icon.classList.toggle("nl-icon-default", !hasIcon);
+  if (hasIcon) icon.innerHTML = renderIconHtml(note.icon);
   part(link, ".nl-title").textContent = title;
   return row;
 }
