@@ -12,12 +12,14 @@ import { tryWriteFrontMatter } from "./front-matter-writes";
 import { type HeaderPart, noteTitle, type ShownNote } from "./shown-note";
 import { svgIcon } from "./svg-icon";
 
-export function belongsToRow(note: ShownNote): HeaderPart {
+/** `onStored` runs after every change that is on disk. */
+export function belongsToRow(note: ShownNote, onStored: () => void): HeaderPart {
   const row = element("div", { id: "backlinkRow", class: "backlink-row" });
   const store = async (backlinkTo: string | null) => {
     if (!(await tryWriteFrontMatter(note, { backlinkTo }))) return;
     show();
     row.querySelector("button")?.focus();
+    onStored();
   };
   const show = () => {
     const { backlinkTo } = note.frontmatter;

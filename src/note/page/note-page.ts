@@ -12,12 +12,16 @@ import {
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setTree } from "../../frame/page/app-state";
 import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
+import { shownNoteRelPath } from "../../frame/page/current-route";
 import { editorConfig } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
 import { findNode, getTree, readNote } from "../../frame/page/filesystem";
 import { focusCurrentWritingArea, isFocusMode } from "../../frame/page/focus-mode";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
-import { scheduleSearchIndexRefresh } from "../../frame/page/refresh";
+import {
+  renderCurrentRouteAfterDataChange,
+  scheduleSearchIndexRefresh,
+} from "../../frame/page/refresh";
 import { activeUiDesign, currentRender } from "../../frame/page/render";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
 import { setSaveHooks } from "../../frame/page/save-hooks";
@@ -183,6 +187,8 @@ async function reloadTree(): Promise<void> {
   try {
     setTree(await getTree());
     features.navigation.renderNavTree({ skipIfUnchanged: true });
+    // A view that was opened during the write shows the notes as they were before it.
+    if (shownNoteRelPath() === null) await renderCurrentRouteAfterDataChange();
   } catch (error) {
     console.error("[Vrelka Wiki] Notizen konnten nicht neu geladen werden:", error);
   }

@@ -35,13 +35,13 @@ export interface NotePage {
   label(): void;
 }
 
-/** `onTagsStored` runs after the tags were changed on disk. */
-export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePage {
+/** `onStored` runs after the front matter was changed on disk. */
+export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
   const saveState = createSaveState();
   const figures = createTextFigures();
   const archive = archiveButton(note);
   const toolbar = createToolbar(archive.element);
-  const header = buildHeader(note, saveState, onTagsStored);
+  const header = buildHeader(note, saveState, onStored);
   const warning = element("p", {
     class: "note-warning",
     hidden: true,
@@ -106,12 +106,12 @@ export function buildNotePage(note: ShownNote, onTagsStored: () => void): NotePa
   };
 }
 
-function buildHeader(note: ShownNote, saveState: SaveState, onTagsStored: () => void): HeaderPart {
-  const pin = pinButton(note);
+function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void): HeaderPart {
+  const pin = pinButton(note, onStored);
   const title = titleField(note);
   const category = categoryBadge(note);
-  const tags = tagsField(note, onTagsStored);
-  const belongsTo = belongsToRow(note);
+  const tags = tagsField(note, onStored);
+  const belongsTo = belongsToRow(note, onStored);
   const save = element("button", {
     type: "button",
     id: "btnSave",

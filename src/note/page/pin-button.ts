@@ -4,7 +4,8 @@ import { t } from "../../i18n/page/i18n";
 import { tryWriteFrontMatter } from "./front-matter-writes";
 import type { HeaderPart, ShownNote } from "./shown-note";
 
-export function pinButton(note: ShownNote): HeaderPart {
+/** `onStored` runs after every change that is on disk. */
+export function pinButton(note: ShownNote, onStored: () => void): HeaderPart {
   const button = element("button", { type: "button", id: "btnPinNote" });
   const isPinned = () => Boolean(note.frontmatter.pinned);
   const show = () => {
@@ -16,7 +17,9 @@ export function pinButton(note: ShownNote): HeaderPart {
     button.setAttribute("aria-pressed", String(isPinned()));
   };
   button.addEventListener("click", async () => {
-    if (await tryWriteFrontMatter(note, { pinned: isPinned() ? null : true })) show();
+    if (!(await tryWriteFrontMatter(note, { pinned: isPinned() ? null : true }))) return;
+    show();
+    onStored();
   });
   return { element: button, show };
 }
