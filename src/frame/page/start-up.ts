@@ -31,9 +31,6 @@ import { wireSidebarContextMenuTriggers } from "./sidebar-context-menu";
 import { setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
 import { initEllipsisTooltips } from "./tooltip";
 
-const D4_SIDEBAR_WIDTH = 210;
-const D4_NOTES_COLUMN_WIDTH = 260;
-
 declare global {
   interface DocumentEventMap {
     /** The user asks to lock the wiki now. */
@@ -112,12 +109,11 @@ function restoreSidebar(config: ProjectConfig): void {
   const { sidebarWidth, d4NotesColumnWidth } = config;
   document.body.classList.toggle("sidebar-collapsed", config.sidebarCollapsed === true);
   updateBurgerButtonLabel();
-  const isDesign4 = activeUiDesign() === "design4";
+  // Without a stored width the sheet of the design gives one, also after a change of design.
   if (isStoredSidebarWidth(sidebarWidth)) navigation.applySidebarWidth(sidebarWidth);
-  else if (isDesign4) navigation.applySidebarWidth(D4_SIDEBAR_WIDTH);
   if (isStoredNotesColumnWidth(d4NotesColumnWidth)) {
     navigation.applyD4NotesColumnWidth(d4NotesColumnWidth);
-  } else if (isDesign4) navigation.applyD4NotesColumnWidth(D4_NOTES_COLUMN_WIDTH);
+  }
 }
 
 export function firstViewMode(config: ProjectConfig): ViewMode {
