@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import type { FrontMatter, NoteNode } from "../../wiki/common/records";
+import {
+  buildDashboardViewModel,
+  dashboardConfigForDesign,
+  dashboardExcerptFor,
+} from "./dashboard-view-model";
+
+const DAY = 86_400_000;
+const NOW = Date.UTC(2026, 4, 20, 12);
+const daysAgo = (days: number) => new Date(NOW - days * DAY).toISOString();
+
+function note(name: string, frontmatter: FrontMatter = {}): NoteNode {
+  return { type: "note", name: `${name}.md`, relPath: `A/B/${name}.md`, frontmatter };
+}
+const names = (notes: NoteNode[]) => notes.map(({ name }) => name.slice(0, -3)).join(" ");
+const build = (notes: NoteNode[], config = {}) =>
+  buildDashboardViewModel({ notes, config, now: NOW });
+
+test("titles sort as a German reader expects, and equal ones keep their order", () => {
+  const titles = ["Zebra", "Äpfel", "Notiz 10", "notiz 9", "apfel", "Apfel", " "];
+  const notes = titles.map((title, index) => note(`${index}`, { title }));
+  const { all, allFirst } = build(notes);
+  // The blank title goes by its file, "6".
+  expect(names(all)).toBe("6 1 4 5 3 2 0");
+  expect(allFirst).toEqual(all);
+});
+
+test("the first ten of many are those of the whole order", () => {
+  const notes = Array.from({ length: 300 }, (_, index) =>
+    note(`${index}`, { title: `Titel ${(index * 37) % 100}`, modified: daysAgo((index * 7) % 50) }),
+  );
+  const { all, allFirst, recent, recentRest } = build(notes);
+  expect(allFirst).toEqual(all.slice(0, 10));
+  const byDate = notes.toSorted((one, other) =>
+    String(other.frontmatter.modified).localeCompare(String(one.frontmatter.modified)),
+  );
+  expect([...recent, ...recentRest]).toEqual(byDate);
+  expect(recent).toHaveLength(4);
+});
+
+test("the newest change comes first, then the creation, then notes without a date", () => {
+  const notes = [
+    note("ohne"),
+    note("alt", { modified: daysAgo(9), created: daysAgo(1) }),
+    note("angelegt", { created: daysAgo(2) }),
+    note("neu", { modified: daysAgo(1), pinned: true }),
+    note("ruht", { modified: daysAgo(0), pinned: true, archived: true }),
+    note("doch da", { modified: daysAgo(3), pinned: true, archived: "nein" }),
+  ];
+  const { recent, recentRest, pinned, stats } = build(notes);
+  expect(names([...recent, ...recentRest])).toBe("neu angelegt doch da alt ohne");
+  expect(names(pinned)).toBe("neu doch da");
+  expect(stats.editedThisWeek).toBe(3);
+});
+
+test("a week has seven days to the millisecond, whoever wrote the date", () => {
+  const limit = NOW - 7 * DAY;
+  const counted = [new Date(limit).toISOString(), limit, "2026-05-14", daysAgo(-3)];
+  const passed = [new Date(limit - 1).toISOString(), limit - 1, "irgendwann", "", null];
+  const count = (dates: unknown[]) =>
+    build(dates.map((modified) => note("n", { modified }))).stats.editedThisWeek;
+  expect([count(counted), count(passed)]).toEqual([counted.length, 0]);
+});
+
+test("saved sizes and areas count only where they are possible", () => {
+  const saved = {
+    dashboardSections: [{ key: "all", enabled: false }, { key: "foo" }, null, { key: "stats" }],
+    dashboardRecentCount: 5,
+    dashboardAllCount: 20,
+    dashboardPinnedCount: "10",
+  };
+  const model = build([], saved);
+  expect(model.sections.map(({ key }) => key)).toEqual(["all", "stats", "pinned", "recent"]);
+  expect(model.sections[0]?.enabled).toBe(false);
+  expect([model.recentCount, model.allCount, model.pinnedCount]).toEqual([4, 20, 5]);
+  expect(dashboardConfigForDesign({ ...saved, wikiName: "Haus" })).toEqual({ wikiName: "Haus" });
+});
+
+test("an excerpt has sixty characters and no half emoji", () => {
+  const excerpt = (body: string) =>
+    dashboardExcerptFor(note("n"), new Map([["A/B/n.md", body]]), (text) => text);
+  expect(excerpt("x".repeat(90))).toBe("x".repeat(60));
+  expect(excerpt(`${"x".repeat(59)}🌹`)).toBe("x".repeat(59));
+});

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./application";
+
+const NOTES = 400;
+
+let application: Application;
+
+beforeAll(async () => {
+  const notes = Array.from({ length: NOTES }, (_, index) => {
+    const day = new Date(Date.UTC(2024, 0, 1) - index * 86_400_000).toISOString();
+    return [
+      `Haus/Garten/${index}.md`,
+      `---\ntitle: Notiz ${index}\nmodified: "${day}"\n---\nText\n`,
+    ];
+  });
+  application = await startApplication({ notes: Object.fromEntries(notes) });
+});
+afterAll(() => application.stop());
+
+const run = <T>(script: string): Promise<T> => application.driver.executeScript(script);
+const firstRecent = () =>
+  run<string>("return document.querySelector('.recent-row .dr-title')?.textContent");
+
+test("a note that is changed and left at once stands first on the start page", async () => {
+  const { click, find, wait } = application;
+  await click("#allList .dashboard-row:nth-child(3)");
+  await (await find(".cm-content")).sendKeys("Neu. ");
+  await click("#homeLink");
+  await wait(async () => (await firstRecent()) === "Notiz 2", "the changed note comes first");
+  expect(await run("return document.querySelector('#statChipWeek .stat-num').textContent")).toBe(
+    "1",
+  );
+
+  await click("#allList .dashboard-row:nth-child(6)");
+  await click("#btnPinNote");
+  await click("#homeLink");
+  await wait(
+    () => run("return document.querySelector('.pinned-chip')?.textContent === 'Notiz 5'"),
+    "it is pinned",
+  );
+});
+
+test("an opened list of many notes can be scrolled to its end", async () => {
+  const { click, wait } = application;
+  await click("#allShowMore");
+  const rows = () =>
+    run<number>("return document.querySelectorAll('#allList .dashboard-row').length");
+  expect(await rows()).toBeLessThan(NOTES);
+  await run("const list = document.getElementById('allList'); list.scrollTop = list.scrollHeight");
+  const last =
+    "return document.getElementById('allList').lastElementChild.querySelector('.dr-title')?.textContent";
+  await wait(async () => (await run(last)) === `Notiz ${NOTES - 1}`, "the last note is there");
+});
