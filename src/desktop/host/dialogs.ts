@@ -6,6 +6,9 @@ import type { FileDialogOptions, MessageOptions } from "../desktop";
 type FileKind = "folder" | "open" | "save";
 type Filters = NonNullable<FileDialogOptions["filters"]>;
 
+/** Nothing else holds these: the next collection of garbage would close them under the user's eyes. */
+const openChoosers = new Set<object>();
+
 const ACTIONS = {
   folder: Gtk.FileChooserAction.SELECT_FOLDER,
   open: Gtk.FileChooserAction.OPEN,
@@ -41,9 +44,11 @@ export function chooseFile(
         setTimeout(() => chooser.show());
         return;
       }
+      openChoosers.delete(chooser);
       chooser.destroy();
       resolve(named);
     });
+    openChoosers.add(chooser);
     chooser.show();
   });
 }
