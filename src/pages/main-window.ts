@@ -28,6 +28,7 @@ import { entryFeatures, wireEntryControls } from "../navigation/page/entry-featu
 import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
+import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
@@ -59,6 +60,7 @@ connectFeatures({
     restoreNoteFlow,
     createNoteInSubCategory,
     showTemplatePickerModal,
+    showIconPicker,
     resolveIconLibraryPath,
   },
   overview: {

@@ -228,7 +228,8 @@ function handleEnter({ options }: OpenDialog, event: KeyboardEvent): void {
   if (!event.repeat) primaryAction.click();
 }
 
-function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
+/** For the Tab key: behind the last element comes the first one again. */
+export function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
   const stops = focusableElements(dialog);
   const focused = document.activeElement;
   const edge = event.shiftKey ? stops[0] : stops.at(-1);

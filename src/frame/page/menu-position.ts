@@ -95,7 +95,7 @@ export function contextMenuPointForElement(element: Element): MenuPoint {
 }
 
 /** Menus never cover the title bar. */
-function getContextMinTop(): number {
+export function getContextMinTop(): number {
   const bottom = document.getElementById("appTitlebar")?.getBoundingClientRect().bottom ?? 0;
   return bottom > 0 ? Math.round(bottom + 4) : 8;
 }

@@ -10,6 +10,10 @@ import { lineIcon } from "./line-icons";
 import { navigateTo } from "./router";
 import { els } from "./state";
 
+/** For every icon of the library. */
+const SHEET =
+  "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='%237d8796' stroke-width='1.75' stroke-linejoin='round'%3E%3Cpath d='M14 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V8zM14 2v6h6M8 13h8M8 17h8'/%3E%3C/svg%3E";
+
 const incoming = page("incomingView.title");
 const archive = page("archiveView.title");
 const knowledgeCare = page("knowledgeCareView.title");
@@ -40,7 +44,10 @@ export const MISSING_PARTS: ConnectedFeatures = {
     renderStatsPage: stats,
     renderStatsPageDesign2: stats,
   },
-  note: { showIconPicker: notice("contextMenu.changeIcon") },
+  note: {
+    showIconPicker: notice("contextMenu.changeIcon"),
+    resolveIconLibraryPath: (id) => (id.includes("/") ? SHEET : ""),
+  },
   settings: { showSettingsWindow: notice("settings.title") },
   sync: { openSyncSettingsModal: notice("app.sy.title") },
 };

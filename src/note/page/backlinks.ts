@@ -2,7 +2,12 @@
 // design has one.
 
 import { Link2 } from "lucide-static";
-import { backlinkSnippet, findNotesLinkingToTitle } from "../../editor/common/wikilink-refs";
+import { inTurns } from "../../editor/common/steps";
+import {
+  backlinkSnippet,
+  findNotesLinkingToTitle,
+  readLinksInSteps,
+} from "../../editor/common/wikilink-refs";
 import { element } from "../../frame/page/element";
 import { getSearchDocuments } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
@@ -23,6 +28,7 @@ export async function renderIncomingLinks(
   if (!banner && !rail) return;
   // Documents that can't be read leave both places empty; the note itself is not affected.
   const documents = await getSearchDocuments().catch(() => []);
+  await inTurns(readLinksInSteps(documents));
   if (!isCurrent()) return;
   const linking = findNotesLinkingToTitle(documents, relPath, currentTitle);
   banner?.replaceChildren(...(linking.length > 0 ? bannerContent(linking, currentTitle) : []));

@@ -1,4 +1,5 @@
 // Draws the page on which one note is read and edited.
+import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   editorHasFocus,
   getEditorGeneration,
@@ -32,7 +33,7 @@ import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/record
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
 import "./print";
-import { type NoteIndexEntry, noteIndex, noteTitle } from "./shown-note";
+import { noteIndex, noteTitle } from "./shown-note";
 import { wireSplitResizer } from "./split-resizer";
 import { applyViewMode } from "./view-mode";
 
@@ -41,7 +42,7 @@ const SCROLL_RESTORE_MS = 120;
 
 interface ShownPage extends NotePage {
   /** What its editor and preview were drawn with; null until the note is open. */
-  drawn: { generation: number; language: string; links: NoteIndexEntry[] } | null;
+  drawn: { generation: number; language: string; links: readonly NoteIndexEntry[] } | null;
 }
 
 /** Stays on screen while the same note is drawn again, with everything that is typed or open. */
@@ -159,18 +160,11 @@ function saveHooksOf(page: ShownPage) {
 
 /** Unsaved text counts more than what another program wrote; saving it will tell of the conflict. */
 function isUpToDate({ drawn, warning }: ShownPage, stored: NoteRecord): boolean {
-  const links = noteIndex();
-  const sameLinks =
-    drawn?.links.length === links.length &&
-    links.every(({ title, relPath }, index) => {
-      const before = drawn.links[index];
-      return before?.title === title && before.relPath === relPath;
-    });
   const canBeWritten = stored.invalidFrontmatter !== true;
   const sameText =
     isDirty() ||
     (canBeWritten === warning.hidden && showsNoteVersion(stored.relPath, stored.version));
-  return sameText && sameLinks && drawn.language === getLanguage();
+  return sameText && drawn?.links === noteIndex() && drawn.language === getLanguage();
 }
 
 async function showBacklinks({ note }: ShownPage, isCurrent: () => boolean): Promise<void> {

@@ -1,4 +1,5 @@
 // The note that a page shows, as the controls of that page see it.
+import type { NoteIndexEntry } from "../../editor/common/note-index";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import type { FrontMatter, NoteNode, TreeNode } from "../../wiki/common/records";
@@ -16,28 +17,29 @@ export interface HeaderPart {
   show(): void;
 }
 
-export interface NoteIndexEntry {
-  title: string;
-  relPath: string;
-}
-
 /** The file's name without its ending stands in for a missing title. */
 export function noteTitle({ relPath, frontmatter }: Pick<NoteNode, "relPath" | "frontmatter">) {
   const { title } = frontmatter;
   return title ? String(title) : (relPath.split("/").at(-1) ?? "").replace(/\.md$/i, "");
 }
 
-let indexed: { tree: TreeNode[]; entries: NoteIndexEntry[] } | null = null;
+let indexedTree: TreeNode[] | null = null;
+let indexed: readonly NoteIndexEntry[] = [];
 
-/** Every note that a wiki link can name, in the order of the tree. */
-export function noteIndex(): NoteIndexEntry[] {
+/**
+ * Every note that a wiki link can name, in the order of the tree. It is the same list as before unless
+ * a title or a path has changed, so what was worked out from it stays valid.
+ */
+export function noteIndex(): readonly NoteIndexEntry[] {
   const { tree } = state;
-  if (indexed?.tree !== tree) {
-    const entries = flattenNotes(tree).map((note) => ({
-      title: noteTitle(note),
-      relPath: note.relPath,
-    }));
-    indexed = { tree, entries };
-  }
-  return indexed.entries;
+  if (indexedTree === tree) return indexed;
+  indexedTree = tree;
+  const entries = flattenNotes(tree).map((note) => ({
+    title: noteTitle(note),
+    relPath: note.relPath,
+  }));
+  const isSame = (entry: NoteIndexEntry, place: number) =>
+    entry.title === indexed[place]?.title && entry.relPath === indexed[place]?.relPath;
+  if (entries.length !== indexed.length || !entries.every(isSame)) indexed = entries;
+  return indexed;
 }

@@ -15,6 +15,7 @@ import {
   Redo2,
   RemoveFormatting,
   Sigma,
+  Smile,
   SquareCode,
   Strikethrough,
   TextSearch,
@@ -24,6 +25,7 @@ import {
 import { openDocumentSearch, redoInEditor, undoInEditor } from "../../editor/page/editor";
 import type { MessageKey } from "../../i18n/page/i18n";
 import { triggerExportMenuFlow } from "./export-menu";
+import { showIconPicker } from "./icon-picker/icon-picker";
 import { openHeadingMenu, openListMenu } from "./line-menus";
 import { saveNoteAsTemplate } from "./save-as-template";
 import {
@@ -62,6 +64,12 @@ export const WRITING: ToolbarGroup[] = [
   {
     name: "editor.formatGroup",
     commands: [
+      {
+        id: "btnEmoji",
+        icon: Smile,
+        name: "editor.insertEmoji",
+        run: (button) => void showIconPicker(button),
+      },
       {
         format: "bold",
         icon: Bold,
