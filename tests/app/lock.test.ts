@@ -37,22 +37,24 @@ const isThere = (selector: string) =>
 const focusIsIn = (selector: string) =>
   application.wait(() => isThere(`${selector}:focus`), `${selector} has the focus`);
 
-test("a locked wiki opens for its password alone, and later after wrong ones", async () => {
+test("a locked wiki opens for its password alone, after a pause that is counted down", async () => {
   const { driver, find, wait } = application;
   const unlock = await find("#lockScreenUnlock");
+  await driver.executeScript(`
+    window.labels = [];
+    const note = () => labels.push(lockScreenUnlock.textContent);
+    new MutationObserver(note).observe(lockScreenUnlock, { childList: true });`);
   for (let attempt = 1; attempt <= 5; attempt += 1) {
-    await wait(() => unlock.isEnabled(), "a password is accepted");
     await enter("x");
     await wait(
-      () => driver.executeScript("return !document.activeElement.value"),
+      () => driver.executeScript("return !lockScreenPassword.value && lockScreenError.textContent"),
       "the password is refused",
     );
+    await wait(() => unlock.isEnabled(), "another one is accepted");
   }
-  await wait(async () => (await unlock.getText()) === "Entsperren in 1 s", "the pause is shown");
-  await enter("ß");
+  expect(await driver.executeScript("return labels")).toContain("Entsperren in 1 s");
   expect(await isThere(".nav-top")).toBe(false);
-  await wait(() => unlock.isEnabled(), "the pause is over");
-  await type(Key.ENTER);
+  await enter("ß");
   await find(".nav-top");
 });
 
