@@ -14,6 +14,7 @@ import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-m
 import { registerSettingsIpc } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
+import { messageBoxThemed } from "./shell/main/consent-window";
 import { registerCoreIpc } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
@@ -170,6 +171,8 @@ function registerRequests(shell: Shell, system: System): void {
         ...passwords,
         registry,
         desktop: shell.desktop,
+        showBox: async (parent, question) =>
+          (await messageBoxThemed(shell, parent, question)).response,
         getWizardWindow: () => shell.wizardWindow,
         getMainWindow,
         onProjectReady,

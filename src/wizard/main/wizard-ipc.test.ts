@@ -36,11 +36,8 @@ beforeEach(() => {
   answers = [];
   options = {
     registry,
-    desktop: {
-      chooseFolder: async () => undefined,
-      showMessage: vi.fn(async () => answers.shift() ?? 1),
-      screens: () => [],
-    },
+    desktop: { chooseFolder: async () => undefined, screens: () => [] },
+    showBox: vi.fn(async () => answers.shift() ?? 1),
     getWizardWindow: () => wizard,
     getMainWindow: () => mainWindow,
     onProjectReady: vi.fn(),
@@ -179,7 +176,7 @@ test("a wiki from elsewhere keeps its backup folder and server only when the use
   writeAppState({ knownProjects: [{ path: wiki }] });
   await ask("wizard:openExisting", wiki);
   expect(options.onProjectReady).toHaveBeenLastCalledWith(wiki, foreign);
-  expect(options.desktop.showMessage).toHaveBeenCalledTimes(2);
+  expect(options.showBox).toHaveBeenCalledTimes(2);
 });
 
 test("only the user's own choice of a wiki is opened, and only for the right window", async () => {

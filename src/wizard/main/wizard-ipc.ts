@@ -2,7 +2,7 @@
 import { homedir } from "node:os";
 import type { RequestChannel, Result } from "../../bridge/common/contract";
 import type { RequestEvent, RequestRegistry } from "../../bridge/main/registry";
-import type { Desktop, DesktopWindow, Rectangle } from "../../desktop/desktop";
+import type { Desktop, DesktopWindow, MessageOptions, Rectangle } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { liveWindow, revealExistingWindow } from "../../shell/main/shell";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -19,7 +19,9 @@ import { inspectProjectFolder } from "./inspect-folder";
 
 export interface WizardIpcOptions extends WizardServices {
   registry: RequestRegistry;
-  desktop: Pick<Desktop, "chooseFolder" | "showMessage" | "screens">;
+  desktop: Pick<Desktop, "chooseFolder" | "screens">;
+  /** Asks above a window; answers the index of the chosen button. */
+  showBox: (parent: DesktopWindow | undefined, question: MessageOptions) => Promise<number>;
   getWizardWindow: () => DesktopWindow | undefined;
   getMainWindow: () => DesktopWindow | undefined;
   /** Opens a wiki in the main window and then closes the set-up window. */
@@ -112,7 +114,7 @@ export function registerWizardIpc(options: WizardIpcOptions): void {
         const config = await reviewForeignTargets({
           config: requireProjectConfig(projectPath),
           isKnown,
-          showBox: (question) => desktop.showMessage({ ...question, ...(parent && { parent }) }),
+          showBox: (question) => options.showBox(parent, question),
           updateConfig: (mutate) => updateProjectConfig(projectPath, mutate),
         });
         return open(projectPath, config);
