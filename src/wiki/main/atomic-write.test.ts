@@ -64,11 +64,17 @@ test("only old leftovers are cleaned up", () => {
     ".a.md.tmp-1-1-b": "",
     "A/a.md": "",
     [`A/.b.md.tmp-1-1-c/${old}`]: "",
+    "A/.move.tmp-1-1-d/S/half.md": "",
+    "A/.move.tmp-1-1-e/S/half.md": "",
   });
   const before = new Date(Date.now() - 2 * 60 * 60 * 1000);
-  for (const file of ["A/a.md", "A/.b.md.tmp-1-1-c", `A/.hidden/${old}`]) {
-    utimesSync(join(wiki.path, file), before, before);
-  }
+  const aged = ["A/a.md", "A/.b.md.tmp-1-1-c", `A/.hidden/${old}`, "A/.move.tmp-1-1-d"];
+  for (const path of aged) utimesSync(join(wiki.path, path), before, before);
   cleanupOrphanedTempFiles(wiki.path);
-  expect(wiki.files()).toEqual([".a.md.tmp-1-1-b", `A/.b.md.tmp-1-1-c/${old}`, "A/a.md"]);
+  expect(wiki.files()).toEqual([
+    ".a.md.tmp-1-1-b",
+    `A/.b.md.tmp-1-1-c/${old}`,
+    "A/.move.tmp-1-1-e/S/half.md",
+    "A/a.md",
+  ]);
 });

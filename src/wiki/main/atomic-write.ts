@@ -19,6 +19,8 @@ import { basename, dirname, join } from "node:path";
 import { cutToBytes } from "./text-bytes";
 
 const TEMP_NAME = /^\..+\.tmp-\d+-\d+-[0-9a-fA-F]+$/s;
+/** Stands in a temporary name for an entry on its way to another file system. */
+const MOVING = "move";
 const PERMISSION_BITS = 0o777;
 const ONE_HOUR = 60 * 60 * 1000;
 /** Keeps temporary names short enough for file systems that encrypt names and take only 143 bytes. */
@@ -70,13 +72,19 @@ export function cleanupOrphanedTempFiles(rootDir: string, maxAgeMs = ONE_HOUR): 
   for (const folder of folders) {
     try {
       for (const entry of readdirSync(folder, { withFileTypes: true })) {
-        if (entry.isDirectory()) folders.push(join(folder, entry.name));
-        else if (isAtomicTempFileName(entry.name)) removeLeftover(join(folder, entry.name), latest);
+        const path = join(folder, entry.name);
+        if (isAtomicTempFileName(entry.name)) removeLeftover(path, latest);
+        if (entry.isDirectory()) folders.push(path);
       }
     } catch {
       // A folder that cannot be listed is left alone.
     }
   }
+}
+
+/** Where a file or folder is copied to before it takes its place at `targetPath` in one rename. */
+export function temporaryCopyPath(targetPath: string): string {
+  return join(dirname(targetPath), temporaryNameFor(MOVING));
 }
 
 /** Returns only once the file's content has reached the disk. */
@@ -101,7 +109,14 @@ export function flushFolder(path: string): void {
 function removeLeftover(path: string, latest: number): void {
   try {
     const status = lstatSync(path);
-    if (status.isFile() && status.mtimeMs <= latest) rmSync(path);
+    if (status.mtimeMs > latest) return;
+    if (status.isFile()) rmSync(path);
+    if (status.isDirectory() && basename(path).startsWith(`.${MOVING}.tmp-`)) {
+      // Should another process still be at work on it, this stops it before it removes the original.
+      const abandoned = temporaryCopyPath(path);
+      renameSync(path, abandoned);
+      rmSync(abandoned, { recursive: true });
+    }
   } catch {
     // The next clean-up tries again.
   }

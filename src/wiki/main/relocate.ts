@@ -1,8 +1,7 @@
 // Moves a file or folder to a free place, also onto another file system.
-import { randomBytes } from "node:crypto";
 import { cpSync, lstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { flushEntry, flushFolder } from "./atomic-write";
+import { flushEntry, flushFolder, temporaryCopyPath } from "./atomic-write";
 import { entryExists } from "./wiki-paths";
 
 /**
@@ -29,9 +28,7 @@ export function moveBack(from: string, oldPath: string): void {
 }
 
 function copyWhole(source: string, target: string): void {
-  // Every listing, backup and sync skips names of this form.
-  const suffix = `${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
-  const copy = join(dirname(target), `.move.tmp-${suffix}`);
+  const copy = temporaryCopyPath(target);
   try {
     cpSync(source, copy, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });
     flush(copy);
