@@ -1,7 +1,7 @@
 // Keeps `category` and `mainCategory` of notes in step with the folders that hold them. Lists prefer
 // these fields to the folder names, so a stale one would keep a note under its old category.
 import { type Dirent, readdirSync } from "node:fs";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { isNoteName } from "./wiki-paths";
 
@@ -18,23 +18,28 @@ export function categoryFieldsIn(folderRelPath: string): CategoryFields {
   return { category: names.at(-1) ?? "", mainCategory: names[0] ?? "" };
 }
 
-/** For a main category: notes in a folder below it belong to that folder. */
-export function updateMainCategoryNoteFields(
-  folder: string,
+/** For a category that has come to this place. Never raises. */
+export function updateMovedCategory(
+  projectPath: string,
+  relPath: string,
   logFailure: FailureLog = logNoteFailure,
 ): void {
-  const mainCategory = basename(folder);
+  const folder = join(projectPath, relPath);
+  const fields = categoryFieldsIn(relPath);
+  if (relPath.includes("/")) {
+    updateMovedCategoryNoteFields(folder, fields.category, fields.mainCategory);
+    return;
+  }
+  // Notes in a folder below a main category belong to that folder.
   for (const entry of entriesOf(folder)) {
     const path = join(folder, entry.name);
-    if (entry.isDirectory()) updateMovedCategoryNoteFields(path, entry.name, mainCategory);
-    else if (isNoteFile(entry)) {
-      setFields(path, { category: mainCategory, mainCategory }, logFailure);
-    }
+    if (entry.isDirectory()) updateMovedCategoryNoteFields(path, entry.name, relPath);
+    else if (isNoteFile(entry)) setFields(path, fields, logFailure);
   }
 }
 
-/** Gives all notes below a folder, at any depth, the same fields. Never raises. */
-export function updateMovedCategoryNoteFields(
+/** Gives all notes below a folder, at any depth, the same fields. */
+function updateMovedCategoryNoteFields(
   folder: string,
   category: string,
   mainCategory: string,

@@ -79,6 +79,9 @@ test("notes follow their category, and so does the origin of what lies in the tr
   expectFields("Neu/S/Tief/o.md", "Neu", "S");
   expect(origins().sort()).toEqual(["AB/weg.md", "Neu/S/weg.md"]);
 
+  expect(renameEntry(wiki.path, "Neu/S/Tief", "Tiefer").relPath).toBe("Neu/S/Tiefer");
+  expectFields("Neu/S/Tiefer/o.md", "Neu", "Tiefer");
+
   expect(moveEntry(wiki.path, "Neu/S", "B").relPath).toBe("B/S 2");
   expectFields("B/S 2/m.md", "B", "S 2");
 
@@ -87,7 +90,7 @@ test("notes follow their category, and so does the origin of what lies in the tr
 
   expect(moveEntry(wiki.path, "B/U", "").relPath).toBe("U");
   expectFields("U/m.md", "U", "U");
-  expectFields("U/Tief/o.md", "U", "Tief");
+  expectFields("U/Tiefer/o.md", "U", "Tiefer");
   expect(origins().sort()).toEqual(["AB/weg.md", "U/weg.md"]);
 
   expect(moveEntry(wiki.path, "Neu", "B").relPath).toBe("B/Neu");

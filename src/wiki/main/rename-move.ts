@@ -4,11 +4,7 @@ import { readdirSync, statSync } from "node:fs";
 import { basename, dirname, extname, sep } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
-import {
-  categoryFieldsIn,
-  updateMainCategoryNoteFields,
-  updateMovedCategoryNoteFields,
-} from "./category-fields";
+import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { moveBack, renameOrMove } from "./relocate";
 import { updateTrashPathsOnMove } from "./trash";
@@ -40,14 +36,9 @@ export function renameEntry(
   if (kind === "note") {
     const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
     updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
-  } else {
-    if (kind === "mainCategory") updateMainCategoryNoteFields(newPath);
-    else {
-      updateMovedCategoryNoteFields(newPath, basename(newPath), basename(dirname(newPath)));
-    }
-    updateTrashPathsOnMove(projectPath, relPath, toRelPath(projectPath, newPath));
+    return { relPath: toRelPath(projectPath, newPath) };
   }
-  return { relPath: toRelPath(projectPath, newPath) };
+  return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
 }
 
 /** An empty target is the top level. */
@@ -99,10 +90,18 @@ function relocate(
   }
   const newPath = uniqueDirPath(target, name);
   renameOrMove(oldPath, newPath);
-  if (targetFolder === "") updateMainCategoryNoteFields(newPath);
-  else updateMovedCategoryNoteFields(newPath, basename(newPath), basename(target));
-  updateTrashPathsOnMove(projectPath, relPath, toRelPath(projectPath, newPath));
-  return { relPath: toRelPath(projectPath, newPath) };
+  return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
+}
+
+/** What names the old place of a category takes over the new one. */
+function followCategory(
+  projectPath: string,
+  oldRelPath: string,
+  relPath: string,
+): { relPath: string } {
+  updateTrashPathsOnMove(projectPath, oldRelPath, relPath);
+  updateMovedCategory(projectPath, relPath);
+  return { relPath };
 }
 
 function checkPlacement(kind: EntryKind, path: string, targetDepth: number): void {

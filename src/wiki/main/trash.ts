@@ -6,11 +6,7 @@ import { basename, extname, join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
-import {
-  categoryFieldsIn,
-  updateMainCategoryNoteFields,
-  updateMovedCategoryNoteFields,
-} from "./category-fields";
+import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleText } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
@@ -113,11 +109,7 @@ export function restoreFromTrash(projectPath: string, trashRelPath: string): { r
 
   const relPath = toRelPath(projectPath, target);
   if (entry.type === "note") updateRestoredNote(target, relPath, name);
-  else if (!relPath.includes("/")) updateMainCategoryNoteFields(target, logRestoredNote);
-  else {
-    const { category, mainCategory } = categoryFieldsIn(relPath);
-    updateMovedCategoryNoteFields(target, category, mainCategory);
-  }
+  else updateMovedCategory(projectPath, relPath, logRestoredNote);
   return { relPath };
 }
 
