@@ -1,6 +1,7 @@
 import { rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, test, vi } from "vitest";
+import { setImmediate } from "node:timers/promises";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Result } from "../../bridge/common/contract";
 import { createRequestRegistry, type RequestEvent } from "../../bridge/main/registry";
 import type { DesktopWindow } from "../../desktop/desktop";
@@ -125,6 +126,51 @@ test("selected notes are archived and trashed once, each with its own outcome", 
   );
   expect(trashed).toMatchObject({ total: 4, changed: 3, skipped: 1, failed: 0 });
   expect(JSON.parse(wiki.read(CONFIG)).categoryIcons).toEqual({ "A/S": "2" });
+});
+
+test("work on many notes lets other requests go first, and leaves alone what they change", async () => {
+  let now = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => {
+    now += 100;
+    return now;
+  });
+  onTestFinished(() => clock.mockRestore());
+  const paths = ["A/S/eins.md", "A/S/zwei.md", "A/S/drei.md"];
+  const writeAll = (tags: string) => {
+    for (const path of paths) wiki.write(path, note({ tags }));
+  };
+  const meanwhile = async (work: Promise<unknown>, act?: () => Promise<unknown>) => {
+    let ended = false;
+    void work.then(() => {
+      ended = true;
+    });
+    await setImmediate();
+    expect(ended).toBe(false);
+    await act?.();
+  };
+
+  for (const tags of ["[a]", "[a, x]"]) {
+    writeAll(tags);
+    const listing = request("fs:listTree");
+    await meanwhile(listing);
+    await listing;
+  }
+  const snapshot = await request("fs:collectNotesByTags", ["a"]);
+  const last = snapshot.at(-1)?.relPath ?? "";
+  const renaming = request(
+    "fs:applyTagOperation",
+    { type: "rename", from: "a", to: "b" },
+    snapshot,
+  );
+  await meanwhile(renaming, () => request("fs:writeNote", last, "Neu"));
+  expect(await renaming).toMatchObject({ total: 3, changed: 2, skipped: 1 });
+  expect(wiki.read(last)).toContain("Neu");
+
+  const collecting = request("fs:collectNoteSnapshots", paths);
+  await meanwhile(collecting);
+  const trashing = request("fs:applyBatchTrash", await collecting);
+  await meanwhile(trashing);
+  expect(await trashing).toMatchObject({ changed: 3 });
 });
 
 test("a file operation stands when the configuration cannot follow", async () => {

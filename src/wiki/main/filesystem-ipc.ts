@@ -62,7 +62,7 @@ export interface FilesystemIpcOptions {
   /** Told of every configuration of the open wiki that was read or written here. */
   onProjectConfigLoaded?: ProjectConfigListener;
   /** Held around every change of many notes. */
-  runExclusiveSyncMutation: <T>(operation: () => T) => Promise<T>;
+  runExclusiveSyncMutation: <T>(operation: () => Promise<T>) => Promise<T>;
   /** Replaces the test that the main window's own page asks. */
   isTrustedSender?: (event: RequestEvent) => boolean;
 }
@@ -106,15 +106,17 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
 
   /** Changes of many notes and a sync keep each other out. */
   function exclusively<Values extends unknown[], Value>(
-    work: (projectPath: string, ...values: Values) => Value,
+    work: (projectPath: string, ...values: Values) => Promise<Value>,
   ): (...values: Values) => Promise<Value> {
     return (...values) => runExclusiveSyncMutation(() => inWiki(work)(...values));
   }
 
-  /** Reading a wiki for the first time goes in steps, so that saving can go on meanwhile. */
-  async function afterLoading<Value>(list: (projectPath: string) => Value): Promise<Value> {
-    await inWiki(loadNotes)();
-    return inWiki(list)();
+  /** Many notes may be new or changed: they are read in short turns before they are listed. */
+  async function afterLoading<Value>(
+    list: (projectPath: string, since: number) => Value,
+  ): Promise<Value> {
+    const since = await inWiki(loadNotes)();
+    return inWiki(list)(since);
   }
 
   function savedConfig(projectPath: string, config: ProjectConfig): SavedConfig {
@@ -131,8 +133,8 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
   }
 
   handle("fs:listTree", [], () =>
-    afterLoading((projectPath) => {
-      const tree = listProjectTree(projectPath);
+    afterLoading((projectPath, since) => {
+      const tree = listProjectTree(projectPath, since);
       const config = requireProjectConfig(projectPath);
       onProjectConfigLoaded?.(projectPath, config);
       return applyCategoryIcons(applyChildOrder(tree, "", config.childOrder), config.categoryIcons);
@@ -193,7 +195,9 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
     inWiki(writeNote),
   );
 
-  handle("fs:collectNotesByTags", [textList(LIST)], inWiki(collectNotesByTags));
+  handle("fs:collectNotesByTags", [textList(LIST)], (tags) =>
+    afterLoading((projectPath, since) => collectNotesByTags(projectPath, tags, since)),
+  );
   handle(
     "fs:applyTagOperation",
     [tagOperation, entryList<TagSnapshotEntry>("snapshot", "relPath")],
@@ -209,8 +213,8 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
   handle(
     "fs:applyBatchMove",
     [entryList<BatchSnapshotEntry>("snapshot", "relPath"), text("targetRelPath")],
-    exclusively((projectPath, snapshot, targetRelPath) => {
-      const summary = applyBatchMove(projectPath, snapshot, targetRelPath);
+    exclusively(async (projectPath, snapshot, targetRelPath) => {
+      const summary = await applyBatchMove(projectPath, snapshot, targetRelPath);
       const moved = summary.results.filter((result) => result.status === "changed");
       followMoves(projectPath, moved);
       return summary;
@@ -219,8 +223,8 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
   handle(
     "fs:undoBatchMove",
     [entryList<MoveUndoEntry>("undoEntries", "newRelPath")],
-    exclusively((projectPath, undoEntries) => {
-      const summary = undoBatchMove(projectPath, undoEntries);
+    exclusively(async (projectPath, undoEntries) => {
+      const summary = await undoBatchMove(projectPath, undoEntries);
       const restored = summary.results.filter((result) => result.status === "restored");
       followMoves(
         projectPath,
@@ -240,8 +244,8 @@ export function registerFilesystemIpc(options: FilesystemIpcOptions): void {
   handle(
     "fs:applyBatchTrash",
     [entryList<BatchSnapshotEntry>(LIST, "relPath")],
-    exclusively((projectPath, snapshot) => {
-      const summary = applyBatchTrash(projectPath, snapshot);
+    exclusively(async (projectPath, snapshot) => {
+      const summary = await applyBatchTrash(projectPath, snapshot);
       const trashed = summary.results.filter((result) => result.status === "changed");
       followDeletions(
         projectPath,

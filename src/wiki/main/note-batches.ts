@@ -22,24 +22,29 @@ import { noteBodyVersion, readNoteRaw } from "./note-files";
 import { writeNote } from "./notes";
 import { moveEntry, returnNote } from "./rename-move";
 import { deleteEntry } from "./trash";
+import { takeTurns } from "./turns";
 import { entryExists, resolveNoteSafe, resolveWikiEntrySafe } from "./wiki-paths";
 
 /** Every requested path gets an entry, so that every selected note has its outcome later. */
-export function snapshotNotesForBatch(
+export async function snapshotNotesForBatch(
   projectPath: string,
   relPaths: string[],
-): BatchSnapshotEntry[] {
-  return relPaths.map((relPath) => {
+): Promise<BatchSnapshotEntry[]> {
+  const snapshot: BatchSnapshotEntry[] = [];
+  const nextTurn = takeTurns();
+  for (const relPath of relPaths) {
+    await nextTurn();
     const note = readIfPresent(projectPath, relPath);
-    return { relPath, ...(note ? stateOf(note) : NO_STATE) };
-  });
+    snapshot.push({ relPath, ...(note ? stateOf(note) : NO_STATE) });
+  }
+  return snapshot;
 }
 
 export function applyBatchMove(
   projectPath: string,
   snapshot: BatchSnapshotEntry[],
   targetRelPath: string,
-): MoveSummary {
+): Promise<MoveSummary> {
   return changeFreshNotes<MovedNote>(projectPath, snapshot, (relPath) => {
     const newRelPath = moveEntry(projectPath, relPath, targetRelPath).relPath;
     if (newRelPath === relPath) return { relPath, status: "skipped" };
@@ -49,7 +54,10 @@ export function applyBatchMove(
 }
 
 /** Puts notes back into their old folders, under the names that they have now. */
-export function undoBatchMove(projectPath: string, undoEntries: MoveUndoEntry[]): MoveUndoSummary {
+export function undoBatchMove(
+  projectPath: string,
+  undoEntries: MoveUndoEntry[],
+): Promise<MoveUndoSummary> {
   const entries = undoEntries.map((entry) => ({ ...entry, relPath: entry.newRelPath }));
   return runBatch<(typeof entries)[number], MovedBackNote | NoteOutcome<"skipped">>(
     entries,
@@ -69,7 +77,7 @@ export function undoBatchMove(projectPath: string, undoEntries: MoveUndoEntry[])
 export function applyBatchArchive(
   projectPath: string,
   snapshot: BatchSnapshotEntry[],
-): ArchiveSummary {
+): Promise<ArchiveSummary> {
   const archivedAt = new Date().toISOString();
   return changeFreshNotes<NoteOutcome<"changed">>(
     projectPath,
@@ -82,7 +90,10 @@ export function applyBatchArchive(
   );
 }
 
-export function applyBatchTrash(projectPath: string, snapshot: BatchSnapshotEntry[]): TrashSummary {
+export function applyBatchTrash(
+  projectPath: string,
+  snapshot: BatchSnapshotEntry[],
+): Promise<TrashSummary> {
   return changeFreshNotes<TrashedNote>(projectPath, snapshot, (relPath) => {
     return { relPath, status: "changed", ...deleteEntry(projectPath, relPath) };
   });

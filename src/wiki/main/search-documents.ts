@@ -9,14 +9,14 @@ import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
 const documents = new WeakMap<ListedNote, SearchDocument>();
 
 /** Unchanged notes come back as the same objects; callers must not change them. */
-export function getSearchDocuments(projectPath: string): SearchDocument[] {
+export function getSearchDocuments(projectPath: string, since?: number): SearchDocument[] {
   const categoryIcons = readCategoryIcons(projectPath);
-  const entries = listWiki(projectPath, (relPath, error) => {
+  const reportFolder = (relPath: string, error: Error) => {
     console.warn(
       `[Vrelka Wiki] Unlesbarer Unterordner im Suchindex übersprungen (${relPath}):`,
       error.message,
     );
-  });
+  };
   const result: SearchDocument[] = [];
   const collect = (entry: ListedEntry) => {
     if (!("node" in entry)) {
@@ -30,7 +30,7 @@ export function getSearchDocuments(projectPath: string): SearchDocument[] {
       result.push(documentOf(entry, categoryIcons));
     }
   };
-  entries.forEach(collect);
+  listWiki(projectPath, reportFolder, since).forEach(collect);
   return result;
 }
 

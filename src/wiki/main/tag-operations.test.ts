@@ -28,7 +28,7 @@ test("each tag stays once, at its first place", () => {
   }
 });
 
-test("a tag changes in all notes but those edited meanwhile, and the undo brings it back", () => {
+test("a tag changes in all notes but those edited meanwhile, and the undo brings it back", async () => {
   const wiki = createTestWiki({
     "A/S/changed.md": note({ tags: "[a, x]" }),
     "A/S/archived.md": note({ archived: "true", tags: "a" }),
@@ -47,10 +47,10 @@ test("a tag changes in all notes but those edited meanwhile, and the undo brings
     entry.relPath === "A/S/gone.md" ? { ...entry, relPath: "../gone.md" } : entry,
   );
 
-  expect(() => applyTagOperation(wiki.path, rename("a", " "), snapshot)).toThrow(
+  await expect(applyTagOperation(wiki.path, rename("a", " "), snapshot)).rejects.toThrow(
     "Ziel-Tag darf nicht leer sein.",
   );
-  const summary = applyTagOperation(wiki.path, rename("a", "b"), withMissing);
+  const summary = await applyTagOperation(wiki.path, rename("a", " b "), withMissing);
   expect(summary).toMatchObject({ total: 5, changed: 2, skipped: 1, failed: 1, unchanged: 1 });
   expect(wiki.read("A/S/edited.md")).toBe(edited);
   expect(tagsOf(wiki, "A/S/changed.md")).toEqual(["b", "x"]);
@@ -58,7 +58,7 @@ test("a tag changes in all notes but those edited meanwhile, and the undo brings
 
   const undo = summary.results.filter((result) => result.status === "changed");
   wiki.write("A/S/archived.md", note({ tags: "[b, neu]" }));
-  expect(undoTagBatch(wiki.path, undo)).toMatchObject({
+  expect(await undoTagBatch(wiki.path, undo)).toMatchObject({
     total: 2,
     restored: 1,
     skipped: 1,

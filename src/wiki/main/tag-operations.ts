@@ -12,12 +12,14 @@ import { noteBodyVersion } from "./note-files";
 import { readNote, writeNote } from "./notes";
 import { getSearchDocuments } from "./search-documents";
 
+/** `since` is explained at `listWiki`. */
 export function collectNotesByTags(
   projectPath: string,
   tags: string | string[],
+  since?: number,
 ): TagSnapshotEntry[] {
   const wanted = new Set([tags].flat());
-  return getSearchDocuments(projectPath)
+  return getSearchDocuments(projectPath, since)
     .filter((document) => document.tags.some((tag) => wanted.has(tag)))
     .map(({ relPath, tags, body }) => ({ relPath, tags, bodyVersion: noteBodyVersion(body) }));
 }
@@ -32,12 +34,15 @@ export function computeTagsAfterOperation(current: unknown, operation: TagOperat
   return [...new Set(changed)];
 }
 
-export function applyTagOperation(
+export async function applyTagOperation(
   projectPath: string,
   operation: TagOperation,
   snapshot: TagSnapshotEntry[],
-): TagSummary {
-  if (operation.type !== "delete" && operation.to.trim() === "") {
+): Promise<TagSummary> {
+  // Notes are read with trimmed tags, so any other target would never be found again.
+  const change =
+    operation.type === "delete" ? operation : { ...operation, to: operation.to.trim() };
+  if (change.type !== "delete" && change.to === "") {
     throw new Error("Ziel-Tag darf nicht leer sein.");
   }
   return runBatch<TagSnapshotEntry, TagSummary["results"][number]>(
@@ -49,7 +54,7 @@ export function applyTagOperation(
       if (!isSameList(previousTags, expectedTags) || note.version !== bodyVersion) {
         return { relPath, status: "skipped" };
       }
-      const tags = computeTagsAfterOperation(previousTags, operation);
+      const tags = computeTagsAfterOperation(previousTags, change);
       if (isSameList(tags, previousTags)) return { relPath, status: "unchanged" };
       writeNote(projectPath, relPath, undefined, { tags });
       return { relPath, status: "changed", previousTags, tags };
@@ -58,7 +63,10 @@ export function applyTagOperation(
 }
 
 /** A note whose text changed since is restored all the same; only its tags must be as we left them. */
-export function undoTagBatch(projectPath: string, undoEntries: TagUndoEntry[]): TagUndoSummary {
+export function undoTagBatch(
+  projectPath: string,
+  undoEntries: TagUndoEntry[],
+): Promise<TagUndoSummary> {
   return runBatch<TagUndoEntry, TagUndoSummary["results"][number]>(
     undoEntries,
     ["restored", "skipped"],

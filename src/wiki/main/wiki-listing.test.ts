@@ -149,21 +149,21 @@ describe("repeated listings", () => {
     expect(list()[5]).toMatchObject({ body: "Txxt" });
   });
 
-  it("read a wiki for the first time in steps, also when it is left meanwhile", async () => {
-    const files = Object.fromEntries(
-      Array.from({ length: 300 }, (_, index) => [
-        `A/B/${index}.md`,
-        note({ title: String(index) }),
-      ]),
-    );
-    const { path } = createTestWiki(files);
-    const other = createTestWiki({ "A/B/a.md": "Text" }).path;
-    const loading = loadNotes(path);
-    expect(getSearchDocuments(other)).toHaveLength(1);
-    await loading;
-    await loadNotes(path);
-    expect(getSearchDocuments(path)).toHaveLength(300);
-    await expect(loadNotes(join(path, "gone"))).resolves.toBeUndefined();
+  it("begun with reading the notes, know every change from before they began", async () => {
+    const wiki = createTestWiki({ "A/B/a.md": "Alt" });
+    const other = createTestWiki({ "A/B/b.md": "Text", "A/B/c.md": "Text" }).path;
+    const bodies = (since: number) => getSearchDocuments(wiki.path, since).map(({ body }) => body);
+
+    const early = await loadNotes(wiki.path);
+    wiki.write("A/B/a.md", "Neu");
+    const late = loadNotes(wiki.path);
+    bodies(early);
+    expect(bodies(await late)).toEqual(["Neu"]);
+
+    const left = loadNotes(wiki.path);
+    expect(getSearchDocuments(other)).toHaveLength(2);
+    expect(bodies(await left)).toEqual(["Neu"]);
+    expect(() => getSearchDocuments(join(other, "gone"), 1)).toThrow("ENOENT");
   });
 
   it("report a folder that cannot be listed and go on", () => {

@@ -2,10 +2,10 @@
 // only files that changed, and unchanged notes come back as the same objects.
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { setImmediate } from "node:timers/promises";
 import type { NoteNode } from "../common/records";
 import { type FileSnapshot, isUnchanged, readSnapshot } from "./file-snapshot";
 import { frontMatterOf, parseNoteText } from "./note-text";
+import { takeTurns } from "./turns";
 import { isHidden, isNoteName, isProjectSystemEntry } from "./wiki-paths";
 
 /** Shared by all listings, which never change it. */
@@ -28,30 +28,34 @@ interface KeptNote {
   note: ListedNote;
   /** Nothing when the file could not be read. */
   file: FileSnapshot | undefined;
-  /** The listing that met the note last. */
+  /** The listing that had begun last when the note was compared with its file. */
   listing: number;
 }
-
-/** How long other requests wait at most while a wiki is read for the first time. */
-const STEP_TIME = 10;
 
 const kept = {
   projectPath: "",
   notes: new Map<string, KeptNote>(),
+  /** The number of the listing that began last. */
   listing: 0,
-  loading: undefined as Promise<void> | undefined,
 };
 
-/** In the file system's order. Only a wiki folder that cannot be listed itself raises an error. */
+/**
+ * In the file system's order. Only a wiki folder that cannot be listed itself raises an error.
+ * Notes that were compared with their files since the listing `since` began are not looked at again.
+ */
 export function listWiki(
   projectPath: string,
   onUnreadableFolder: (relPath: string, error: Error) => void,
+  since = beginListing(),
 ): ListedEntry[] {
   const notes = notesOf(projectPath);
-  kept.listing += 1;
+  const present = new Set<string>();
   const list = (folder: string): ListedEntry[] =>
     visibleEntries(projectPath, folder).map(({ name, relPath, isFolder }) => {
-      if (!isFolder) return readNote(projectPath, notes, name, relPath);
+      if (!isFolder) {
+        present.add(relPath);
+        return readNote(projectPath, notes, name, relPath, since);
+      }
       let entries: ListedEntry[] = [];
       try {
         entries = list(relPath);
@@ -61,44 +65,42 @@ export function listWiki(
       return { name, relPath, entries };
     });
   const entries = list("");
-  for (const [relPath, { listing }] of notes) {
-    if (listing !== kept.listing) notes.delete(relPath);
-  }
+  for (const relPath of notes.keys()) if (!present.has(relPath)) notes.delete(relPath);
   return entries;
 }
 
 /**
- * Reads a wiki for the first time, in short steps so that saving goes on meanwhile. A listing takes
- * a fraction of the time afterwards. For a wiki that is read already it does nothing.
+ * Begins a listing and reads, in short turns, all notes that are new or changed. The answer goes to
+ * `listWiki`, which then takes only a fraction of the time.
  */
-export function loadNotes(projectPath: string): Promise<void> {
+export async function loadNotes(projectPath: string): Promise<number> {
+  const since = beginListing();
   const notes = notesOf(projectPath);
-  kept.loading ??= loadInSteps(projectPath, notes);
-  return kept.loading;
-}
-
-async function loadInSteps(projectPath: string, notes: Map<string, KeptNote>): Promise<void> {
-  let stepEnd = performance.now() + STEP_TIME;
+  const nextTurn = takeTurns();
   const folders = [""];
   for (const folder of folders) {
     try {
       for (const { name, relPath, isFolder } of visibleEntries(projectPath, folder)) {
         if (isFolder) folders.push(relPath);
-        else readNote(projectPath, notes, name, relPath);
-        if (performance.now() < stepEnd) continue;
-        await setImmediate();
-        if (kept.notes !== notes) return;
-        stepEnd = performance.now() + STEP_TIME;
+        else readNote(projectPath, notes, name, relPath, since);
+        await nextTurn();
+        if (kept.notes !== notes) return since;
       }
     } catch {
       // The listing that follows meets the same folder and reports it.
     }
   }
+  return since;
+}
+
+function beginListing(): number {
+  kept.listing += 1;
+  return kept.listing;
 }
 
 function notesOf(projectPath: string): Map<string, KeptNote> {
   if (kept.projectPath !== projectPath) {
-    Object.assign(kept, { projectPath, notes: new Map(), loading: undefined });
+    Object.assign(kept, { projectPath, notes: new Map() });
   }
   return kept.notes;
 }
@@ -123,9 +125,11 @@ function readNote(
   notes: Map<string, KeptNote>,
   name: string,
   relPath: string,
+  since: number,
 ): ListedNote {
-  const path = `${projectPath}/${relPath}`;
   const known = notes.get(relPath);
+  if (known && known.listing >= since) return known.note;
+  const path = `${projectPath}/${relPath}`;
   if (known?.file && isUnchanged(path, known.file)) {
     known.listing = kept.listing;
     return known.note;

@@ -6,14 +6,14 @@ import { type ListedEntry, listWiki } from "./wiki-listing";
 const byName = new Intl.Collator("de").compare;
 
 /** Folders come first, then notes, each sorted by name. Notes must not be changed by callers. */
-export function listProjectTree(projectPath: string): TreeNode[] {
-  const entries = listWiki(projectPath, (relPath, error) => {
+export function listProjectTree(projectPath: string, since?: number): TreeNode[] {
+  const reportFolder = (relPath: string, error: Error) => {
     console.warn(
       `[Vrelka Wiki] Unlesbarer Unterordner im Baum übersprungen (${relPath}):`,
       error.message,
     );
-  });
-  return sortedNodes(entries);
+  };
+  return sortedNodes(listWiki(projectPath, reportFolder, since));
 }
 
 /** Names that the user's order does not hold follow in the order that they had. */
