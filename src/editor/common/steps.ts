@@ -17,6 +17,11 @@ export interface Work {
   stop(): void;
 }
 
+/** Completes with the result of work in turns. */
+export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
+  return new Promise((resolve) => void workInTurns(steps, resolve));
+}
+
 /** The first turn begins at once. Answers nothing when that was enough. */
 export function workInTurns<Result>(
   steps: Steps<Result>,

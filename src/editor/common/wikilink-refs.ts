@@ -1,4 +1,5 @@
 // Finds wiki links in note texts and tells which notes link to a title. Reads only.
+import type { Steps } from "./steps";
 
 export interface LinkingDocument {
   relPath: string;
@@ -15,6 +16,9 @@ export interface WikiLink {
 
 /** A target and, after a vertical bar, the text to show. */
 export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
+
+/** Documents are the same objects as before while their notes are unchanged. */
+const linkedTitles = new WeakMap<LinkingDocument, ReadonlySet<string>>();
 
 /** Two titles link to each other exactly when their folds are equal. */
 export function foldTitle(value: unknown): string {
@@ -66,23 +70,44 @@ export function backlinkSnippet(body: string, title: string, radius = 50): strin
   return `${start > 0 ? "…" : ""}${excerpt}${end < body.length ? "…" : ""}`;
 }
 
+/** Reads every text that is new. After that, `findNotesLinkingToTitle` answers at once. */
+export function* readLinksInSteps(documents: readonly LinkingDocument[]): Steps<void> {
+  for (const document of documents) {
+    if (linkedTitles.has(document)) continue;
+    titlesLinkedFrom(document);
+    yield;
+  }
+}
+
 /** The notes that link to the title, without the note itself; titles lose a final ".md". */
 export function findNotesLinkingToTitle<Document extends LinkingDocument>(
   documents: readonly (Document | null | undefined)[] | null | undefined,
   relPath: string,
   title: string,
 ): Document[] {
-  if (!Array.isArray(documents)) return [];
+  const folded = foldTitle(title);
+  if (!Array.isArray(documents) || !folded) return [];
   return documents
     .filter(
       (document): document is Document =>
-        !!document && document.relPath !== relPath && bodyLinksToTitle(document.body, title),
+        !!document && document.relPath !== relPath && titlesLinkedFrom(document).has(folded),
     )
     .map((document) => ({ ...document, title: String(document.title).replace(/\.md$/i, "") }));
 }
 
 export function renameBreaksTitleLinks(oldTitle: string, newTitle: string): boolean {
   return foldTitle(oldTitle) !== foldTitle(newTitle);
+}
+
+/** The folded titles that a note links to, read once for each state of its text. */
+export function titlesLinkedFrom(document: LinkingDocument): ReadonlySet<string> {
+  const known = linkedTitles.get(document);
+  if (known) return known;
+  const titles = new Set(
+    wikiLinksOutsideCode(document.body).map(({ target }) => foldTitle(target)),
+  );
+  linkedTitles.set(document, titles);
+  return titles;
 }
 
 function firstLinkTo(body: string, title: string): WikiLink | undefined {

@@ -23,6 +23,8 @@ import { drawCategories } from "./tree-rows";
 import { toggleCategory } from "./tree-toggle";
 
 let lastNavSignature: string | null = null;
+/** The tree that was described last. */
+let described: { tree: TreeNode[]; text: string } = { tree: [], text: "" };
 
 /** With `skipIfUnchanged` the rows stay when they would look the same, for example after a save. */
 export function renderNavTree({ skipIfUnchanged = false } = {}): void {
@@ -45,22 +47,40 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
 
 /** Stands for everything that the rows show. */
 export function navTreeSignature(): string {
-  const parts: string[] = [];
-  const describe = (nodes: TreeNode[]) => {
-    for (const node of nodes) {
-      if (node.type === "folder") {
-        parts.push("F", node.relPath, node.name, node.icon ?? "");
-        describe(node.children);
-        parts.push("/");
-      } else {
-        const archived = isArchived(node.frontmatter) ? "a" : "";
-        parts.push("N", node.relPath, treeNoteTitle(node), node.icon ?? "", archived);
-      }
-    }
-  };
-  describe(state.tree);
-  parts.push("|", [...state.collapsedGroups].sort().join(","), commonLook());
+  const { tree } = state;
+  const isSame = tree.length > 0 && looksSame(described.tree, tree);
+  described = { tree, text: isSame ? described.text : describe(tree) };
+  const collapsed = [...state.collapsedGroups].sort().join(",");
+  return [described.text, collapsed, commonLook()].join("\u0001");
+}
+
+function describe(nodes: TreeNode[]): string {
+  const parts = nodes.map((node) =>
+    node.type === "folder"
+      ? ["F", ...lookOf(node), describe(node.children), "/"].join("\u0001")
+      : ["N", ...lookOf(node)].join("\u0001"),
+  );
   return parts.join("\u0001");
+}
+
+/** Quick after a save, since notes are the same objects as in the tree before unless they changed. */
+function looksSame(before: TreeNode[], after: TreeNode[]): boolean {
+  return (
+    before.length === after.length &&
+    after.every((node, place) => {
+      const other = before[place];
+      if (node === other) return true;
+      if (!other || lookOf(node).join("\u0001") !== lookOf(other).join("\u0001")) return false;
+      if (node.type === "note") return other.type === "note";
+      return other.type === "folder" && looksSame(other.children, node.children);
+    })
+  );
+}
+
+function lookOf(node: TreeNode): string[] {
+  const { relPath, icon = "" } = node;
+  if (node.type === "folder") return [relPath, node.name, icon];
+  return [relPath, treeNoteTitle(node), icon, isArchived(node.frontmatter) ? "a" : ""];
 }
 
 /** What changes the look of all rows: the selection and the language. */

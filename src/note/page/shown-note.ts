@@ -23,8 +23,11 @@ export function noteTitle({ relPath, frontmatter }: Pick<NoteNode, "relPath" | "
   return title ? String(title) : (relPath.split("/").at(-1) ?? "").replace(/\.md$/i, "");
 }
 
-let indexedTree: TreeNode[] | null = null;
-let indexed: readonly NoteIndexEntry[] = [];
+let indexed = {
+  tree: [] as TreeNode[],
+  notes: [] as NoteNode[],
+  entries: [] as readonly NoteIndexEntry[],
+};
 
 /**
  * Every note that a wiki link can name, in the order of the tree. It is the same list as before unless
@@ -32,14 +35,19 @@ let indexed: readonly NoteIndexEntry[] = [];
  */
 export function noteIndex(): readonly NoteIndexEntry[] {
   const { tree } = state;
-  if (indexedTree === tree) return indexed;
-  indexedTree = tree;
-  const entries = flattenNotes(tree).map((note) => ({
-    title: noteTitle(note),
-    relPath: note.relPath,
-  }));
-  const isSame = (entry: NoteIndexEntry, place: number) =>
-    entry.title === indexed[place]?.title && entry.relPath === indexed[place]?.relPath;
-  if (entries.length !== indexed.length || !entries.every(isSame)) indexed = entries;
-  return indexed;
+  if (indexed.tree === tree) return indexed.entries;
+  const notes = flattenNotes(tree);
+  const isListed = (note: NoteNode, place: number) => {
+    const entry = indexed.entries[place];
+    return (
+      note === indexed.notes[place] ||
+      (note.relPath === entry?.relPath && noteTitle(note) === entry.title)
+    );
+  };
+  const isSame = notes.length === indexed.notes.length && notes.every(isListed);
+  const entries = isSame
+    ? indexed.entries
+    : notes.map((note) => ({ title: noteTitle(note), relPath: note.relPath }));
+  indexed = { tree, notes, entries };
+  return entries;
 }

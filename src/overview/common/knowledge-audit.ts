@@ -1,6 +1,10 @@
 // Which notes need attention: those that link to missing notes, those without tags, and empty ones.
 import { finish, type Steps } from "../../editor/common/steps";
-import { foldTitle, wikiLinksOutsideCode } from "../../editor/common/wikilink-refs";
+import {
+  foldTitle,
+  titlesLinkedFrom,
+  wikiLinksOutsideCode,
+} from "../../editor/common/wikilink-refs";
 import type { NoteNode, SearchDocument } from "../../wiki/common/records";
 
 export interface BrokenLink {
@@ -38,10 +42,12 @@ export function* searchBrokenWikiLinks(
   const titles = new Map(notes.map((note) => [note.relPath, visibleNoteTitle(note)]));
   const known = new Set([...titles.values()].map(foldTitle));
   const broken: BrokenLink[] = [];
-  for (const { relPath, body } of documents) {
+  for (const document of documents) {
     yield;
+    const { relPath, body } = document;
     const sourceTitle = titles.get(relPath);
-    if (sourceTitle === undefined) continue;
+    const isWhole = [...titlesLinkedFrom(document)].every((title) => !title || known.has(title));
+    if (sourceTitle === undefined || isWhole) continue;
     for (const { target: written, display, start, end } of wikiLinksOutsideCode(body)) {
       const target = written.trim();
       if (!target || known.has(foldTitle(target))) continue;

@@ -1,13 +1,8 @@
 // Takes code, wiki links, formulas and callouts out of the text before its conversion.
 import { replaceCode } from "../markdown-scan";
+import { type NoteIndexEntry, pathsByTitle } from "../note-index";
 import { foldTitle, WIKI_LINK_PATTERN } from "../wikilink-refs";
 import { hide, type PassResult, type Placeholders, restoreSource } from "./placeholders";
-
-/** One note of the wiki; a link resolves to the first one whose title matches. */
-export interface NoteIndexEntry {
-  title: string;
-  relPath: string;
-}
 
 export interface ResolvedWikiLink {
   target: string;
@@ -55,12 +50,14 @@ export function renderWikiLinksToPlaceholders(
   placeholders: Placeholders,
 ): PassResult<ResolvedWikiLink> {
   const store: ResolvedWikiLink[] = [];
-  let paths: Map<string, string> | undefined;
   const result = text.replace(WIKI_LINK_PATTERN, (link, rawTarget: string, rawDisplay?: string) => {
-    paths ??= pathsByTitle(noteIndex);
     const target = restoreSource(rawTarget, placeholders).trim();
     const display = rawDisplay ? restoreSource(rawDisplay, placeholders).trim() : target;
-    store.push({ target, display, relPath: paths.get(foldTitle(target)) ?? null });
+    store.push({
+      target,
+      display,
+      relPath: pathsByTitle(noteIndex).get(foldTitle(target)) ?? null,
+    });
     return hide(placeholders, "WIKILINK", link);
   });
   return { text: result, store };
@@ -120,13 +117,4 @@ export function renderCalloutsToPlaceholders(
     result.push(hide(placeholders, "CALLOUT", source.join("\n")));
   }
   return { text: result.join("\n"), store };
-}
-
-function pathsByTitle(noteIndex: readonly NoteIndexEntry[]): Map<string, string> {
-  const paths = new Map<string, string>();
-  for (const { title, relPath } of noteIndex) {
-    const folded = foldTitle(title);
-    if (!paths.has(folded)) paths.set(folded, relPath);
-  }
-  return paths;
 }

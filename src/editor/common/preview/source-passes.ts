@@ -1,4 +1,5 @@
 // Everything that happens to a note's text before the Markdown converter sees it, in order.
+import type { NoteIndexEntry } from "../note-index";
 import { finish, type Steps } from "../steps";
 import {
   renderBalkendiagrammeToPlaceholders,
@@ -8,7 +9,6 @@ import { renderDiagrammeToPlaceholders } from "./flow-diagram";
 import {
   type Callout,
   type Formula,
-  type NoteIndexEntry,
   protectCodeToPlaceholders,
   type ResolvedWikiLink,
   renderCalloutsToPlaceholders,

@@ -3,23 +3,21 @@
 import { syntaxTree } from "@codemirror/language";
 import { type Extension, RangeSetBuilder } from "@codemirror/state";
 import { Decoration, type DecorationSet, type EditorView, ViewPlugin } from "@codemirror/view";
+import { pathsByTitle } from "../../common/note-index";
 import { foldTitle } from "../../common/wikilink-refs";
 import type { GetNoteIndex } from "./wikilink-completion";
 
 const LINK = /\[\[([^[\]\n|]+?)(?:\|[^[\]\n]+?)?\]\]/g;
-/** Folding every title of a large wiki on each key would be felt. */
-const TITLES_STAY_VALID_MS = 1000;
 
 const missingLink = Decoration.mark({ class: "cm-wikilink-missing" });
 const unwrappedLine = Decoration.line({ class: "cm-line-nowrap" });
 
 export function missingLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension {
-  const readTitles = titlesOf(getNoteIndex);
   return visibleMarks((view) => {
     const marks = new RangeSetBuilder<Decoration>();
     for (const line of visibleLines(view)) {
       for (const link of line.text.matchAll(LINK)) {
-        const titles = readTitles();
+        const titles = pathsByTitle(getNoteIndex());
         if (titles.size === 0) return Decoration.none;
         const before = line.text.slice(0, link.index);
         const isCode = before.split("`").length % 2 === 0;
@@ -86,16 +84,4 @@ function* visibleLines(view: EditorView) {
       position = line.to + 1;
     }
   }
-}
-
-function titlesOf(getNoteIndex: GetNoteIndex): () => ReadonlySet<string> {
-  let titles: ReadonlySet<string> = new Set();
-  let readAt = Number.NEGATIVE_INFINITY;
-  return () => {
-    if (performance.now() - readAt > TITLES_STAY_VALID_MS) {
-      titles = new Set(getNoteIndex().map(({ title }) => foldTitle(title)));
-      readAt = performance.now();
-    }
-    return titles;
-  };
 }

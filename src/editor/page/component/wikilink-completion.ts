@@ -7,9 +7,9 @@ import {
 } from "@codemirror/autocomplete";
 import type { EditorState, TransactionSpec } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
-import type { NoteIndexEntry } from "../../common/preview/inline-passes";
+import type { NoteIndexEntry } from "../../common/note-index";
 
-/** All notes of the wiki in tree order. */
+/** All notes of the wiki in tree order; the same list as before while it would be equal. */
 export type GetNoteIndex = () => readonly NoteIndexEntry[];
 
 const MAX_SUGGESTIONS = 40;

@@ -1,5 +1,5 @@
 // Turns the Markdown of a note into the markup of its preview.
-import type { NoteIndexEntry } from "../../common/preview/inline-passes";
+import type { NoteIndexEntry } from "../../common/note-index";
 import { prepareInSteps } from "../../common/preview/source-passes";
 import { finish, type Steps } from "../../common/steps";
 import { convertMarkdown } from "./converter";
