@@ -22,8 +22,12 @@ export function signedLabel(text: string): string {
 }
 
 /** A click opens the menu, and so does everything that asks for a context menu. */
-export function wireMenuButton(button: HTMLElement, open: () => void): void {
-  button.setAttribute("aria-haspopup", "menu");
+export function wireMenuButton(
+  button: HTMLElement,
+  open: () => void,
+  popup: "menu" | "dialog" = "menu",
+): void {
+  button.setAttribute("aria-haspopup", popup);
   button.setAttribute("aria-expanded", "false");
   button.addEventListener("click", open);
   button.addEventListener("contextmenu", (event) => {

@@ -44,7 +44,7 @@ export async function openListMenu(button: HTMLElement): Promise<void> {
   if (chosen) makeList(chosen.listType as ListType);
 }
 
-function makeList(type: ListType): void {
+export function makeList(type: ListType): void {
   const placeholder = t(LIST_TEXTS[type][2]);
   if (editorHasSelection())
     transformSelectedLines((lines) => toListItems(lines, type, placeholder));

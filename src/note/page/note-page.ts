@@ -35,6 +35,7 @@ import { buildNotePage, type NotePage } from "./note-structure";
 import "./print";
 import { noteIndex, noteTitle } from "./shown-note";
 import { wireSplitResizer } from "./split-resizer";
+import { showTablePicker } from "./table-picker";
 import { applyViewMode } from "./view-mode";
 
 /** Until then the restored text has its real height. */
@@ -142,6 +143,7 @@ function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote
       if (text !== undefined) page.figures.count(text);
     },
     onCursorActivity: page.figures.placeCursor,
+    onSlashCommand: (_table, place) => showTablePicker(place),
     ...saveHooksOf(page),
   });
 }

@@ -10,6 +10,8 @@ import { applyI18n, type MessageKey, t } from "../../i18n/page/i18n";
 import { archiveButton } from "./archive-button";
 import { belongsToRow } from "./belongs-to";
 import { categoryBadge } from "./category-badge";
+import { wireImageDrop } from "./note-images";
+import { wireEditorContextMenus } from "./pane-menus";
 import { pinButton } from "./pin-button";
 import { wirePreviewActions } from "./preview-actions";
 import { createSaveState, type SaveState } from "./save-state";
@@ -60,6 +62,8 @@ export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
     tabindex: 0,
     ...name("app.ed.previewAria"),
   });
+  wireImageDrop(editorContainer);
+  wireEditorContextMenus(editorContainer, previewContainer);
   wirePreviewActions(previewContainer, note);
 
   const page = element(

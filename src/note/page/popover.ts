@@ -24,11 +24,15 @@ export function openPopover(
 ): () => void {
   closeOpen?.();
   const opener = place instanceof HTMLElement ? place : focusedElement();
+  const showState = (isOpen: boolean) => {
+    if (opener?.hasAttribute("aria-haspopup")) opener.setAttribute("aria-expanded", `${isOpen}`);
+  };
   const listening = new AbortController();
   const end = (remove: (surface: HTMLElement) => void) => {
     if (listening.signal.aborted) return;
     listening.abort();
     closeOpen = null;
+    showState(false);
     const hadFocus = surface.contains(document.activeElement);
     remove(surface);
     if (hadFocus && opener?.isConnected) focusElement(opener);
@@ -37,6 +41,7 @@ export function openPopover(
   const close = () => end((closed) => animateOut(closed, () => closed.remove()));
   closeOpen = () => end((closed) => closed.remove());
 
+  showState(true);
   document.body.append(surface);
   placePopover(surface, place);
   animateIn(surface);

@@ -8,8 +8,10 @@ import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
 import { moveKanbanCardInMarkdown } from "../common/kanban-moves";
+import { showImageLightbox } from "./lightbox";
 import { createMissingNote } from "./missing-note";
 import type { ShownNote } from "./shown-note";
+import { showTableEditorModal } from "./table-editor";
 
 const COPY_FEEDBACK_MS = 1500;
 
@@ -22,6 +24,7 @@ const CLICKS: [selector: string, action: Action][] = [
   ["input[type=checkbox][data-task-index]", (box) => setTask(box as HTMLInputElement)],
   [".sum-item-row, .kanban-card", toggleRow],
   [".img-size-buttons [data-img-pct]", setImageWidth],
+  [".img-size-wrap > img", enlargeImage],
   [".copy-btn", copyCode],
   [".wiki-link", followWikiLink],
 ];
@@ -36,6 +39,20 @@ export function wirePreviewActions(preview: HTMLElement, note: ShownNote): void 
       return;
     }
   });
+  // A table has the focus as a whole; what it holds goes its own way.
+  preview.addEventListener("dblclick", ({ target }) => editTable(target as Element));
+  preview.addEventListener("keydown", (event) => {
+    const focused = event.target as HTMLElement;
+    if (event.key !== "Enter" || !focused.matches("table, img")) return;
+    event.preventDefault();
+    if (focused.matches("img")) enlargeImage(focused);
+    else editTable(focused);
+  });
+}
+
+function editTable(element: Element): void {
+  const index = element.closest<HTMLElement>("table[data-table-index]")?.dataset.tableIndex;
+  if (index !== undefined) showTableEditorModal(Number(index));
 }
 
 function moveCardBesides(button: HTMLElement): boolean {
@@ -83,6 +100,12 @@ function setImageWidth(button: HTMLElement): boolean {
   if (!Number.isNaN(index)) {
     setEditorContent(setNthImageWidthInMarkdown(getEditorContent(), index, width));
   }
+  return true;
+}
+
+function enlargeImage(image: HTMLElement): boolean {
+  const { src, alt } = image as HTMLImageElement;
+  showImageLightbox(src, alt);
   return true;
 }
 

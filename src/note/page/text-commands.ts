@@ -9,12 +9,18 @@ import { toggleQuoteLines } from "../../editor/page/wrap-format";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { stripEditorMarkdownFormatting } from "../common/strip-markdown";
+import { showWikiLinkModal, wikiLinkText } from "./wikilink-dialog";
 
-/** A command that puts the same marker on both sides, or takes it away again. */
-export const wrap =
-  (before: string, placeholder: MessageKey, after = before) =>
-  () =>
-    wrapSelection(before, after, t(placeholder));
+/** Each puts its marks around the selection, or takes them away again. */
+export const toggleFormat = {
+  bold: wrap("**", "editor.boldPlaceholder"),
+  italic: wrap("*", "editor.italicPlaceholder"),
+  strike: wrap("~~", "editor.strikePlaceholder"),
+  underline: wrap("<u>", "editor.underlinePlaceholder", "</u>"),
+  highlight: wrap("==", "editor.highlightPlaceholder"),
+  inlinecode: wrap("`", "editor.inlineCodePlaceholder"),
+  code: wrap("\n```\n", "editor.codeBlockPlaceholder"),
+};
 
 export function insertFormula(): void {
   const isBlock = getEditorSelectionText().includes("\n");
@@ -30,6 +36,11 @@ export async function insertLink(): Promise<void> {
   if (address) wrapSelection("[", `](${address})`, t("editor.linkTextPlaceholder"));
 }
 
+export async function insertWikiLink(): Promise<void> {
+  const link = await showWikiLinkModal(getEditorSelectionText());
+  if (link) insertAtCursor(wikiLinkText(link));
+}
+
 export function insertRule(): void {
   insertAtCursor("\n\n---\n\n");
 }
@@ -41,4 +52,8 @@ export function toggleQuote(): void {
 export function stripFormatting(): void {
   const selected = getEditorSelectionText();
   if (selected) insertAtCursor(stripEditorMarkdownFormatting(selected));
+}
+
+function wrap(before: string, placeholder: MessageKey, after = before): () => void {
+  return () => wrapSelection(before, after, t(placeholder));
 }

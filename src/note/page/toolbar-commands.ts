@@ -4,20 +4,25 @@ import {
   Bold,
   Code,
   FileDown,
+  FileSymlink,
   Heading,
   Highlighter,
+  Image,
   Italic,
   LayoutTemplate,
   Link,
   List,
+  MessageSquareWarning,
   Minus,
   Quote,
+  ReceiptText,
   Redo2,
   RemoveFormatting,
   Sigma,
   Smile,
   SquareCode,
   Strikethrough,
+  Table,
   TextSearch,
   Underline,
   Undo2,
@@ -26,15 +31,19 @@ import { openDocumentSearch, redoInEditor, undoInEditor } from "../../editor/pag
 import type { MessageKey } from "../../i18n/page/i18n";
 import { triggerExportMenuFlow } from "./export-menu";
 import { showIconPicker } from "./icon-picker/icon-picker";
+import { showCalloutPicker, showSummenChecklistePicker } from "./insert-pickers";
 import { openHeadingMenu, openListMenu } from "./line-menus";
+import { pickImageFilesForNote } from "./note-images";
 import { saveNoteAsTemplate } from "./save-as-template";
+import { showTablePicker } from "./table-picker";
 import {
   insertFormula,
   insertLink,
   insertRule,
+  insertWikiLink,
   stripFormatting,
+  toggleFormat,
   toggleQuote,
-  wrap,
 } from "./text-commands";
 
 export interface ToolbarCommand {
@@ -45,7 +54,7 @@ export interface ToolbarCommand {
   name: MessageKey;
   /** Follows the name in the tooltip: the Markdown that is written, or the keys. */
   hint?: string;
-  opensMenu?: true;
+  opens?: "menu" | "dialog";
   run: (button: HTMLButtonElement) => void;
 }
 
@@ -68,6 +77,7 @@ export const WRITING: ToolbarGroup[] = [
         id: "btnEmoji",
         icon: Smile,
         name: "editor.insertEmoji",
+        opens: "dialog",
         run: (button) => void showIconPicker(button),
       },
       {
@@ -75,48 +85,48 @@ export const WRITING: ToolbarGroup[] = [
         icon: Bold,
         name: "editor.bold",
         hint: "**Text**",
-        run: wrap("**", "editor.boldPlaceholder"),
+        run: toggleFormat.bold,
       },
       {
         format: "italic",
         icon: Italic,
         name: "editor.italic",
         hint: "*Text*",
-        run: wrap("*", "editor.italicPlaceholder"),
+        run: toggleFormat.italic,
       },
       {
         format: "strike",
         icon: Strikethrough,
         name: "editor.strikethrough",
         hint: "~~Text~~",
-        run: wrap("~~", "editor.strikePlaceholder"),
+        run: toggleFormat.strike,
       },
       {
         format: "underline",
         icon: Underline,
         name: "editor.underline",
         hint: "<u>Text</u>",
-        run: wrap("<u>", "editor.underlinePlaceholder", "</u>"),
+        run: toggleFormat.underline,
       },
       {
         format: "highlight",
         icon: Highlighter,
         name: "editor.highlight",
         hint: "==Text==",
-        run: wrap("==", "editor.highlightPlaceholder"),
+        run: toggleFormat.highlight,
       },
       {
         format: "inlinecode",
         icon: Code,
         name: "editor.inlineCode",
         hint: "`Code`",
-        run: wrap("`", "editor.inlineCodePlaceholder"),
+        run: toggleFormat.inlinecode,
       },
       {
         id: "btnHeadingMenu",
         icon: Heading,
         name: "editor.headingMenu",
-        opensMenu: true,
+        opens: "menu",
         run: (button) => void openHeadingMenu(button),
       },
     ],
@@ -128,7 +138,7 @@ export const WRITING: ToolbarGroup[] = [
         id: "btnListMenu",
         icon: List,
         name: "editor.listGroup",
-        opensMenu: true,
+        opens: "menu",
         run: (button) => void openListMenu(button),
       },
     ],
@@ -142,6 +152,33 @@ export const WRITING: ToolbarGroup[] = [
         name: "editor.insertLink",
         hint: "[Text](URL)",
         run: () => void insertLink(),
+      },
+      {
+        format: "wikilink",
+        icon: FileSymlink,
+        name: "editor.insertWikilink",
+        hint: "[[…]]",
+        run: () => void insertWikiLink(),
+      },
+      {
+        id: "btnTable",
+        icon: Table,
+        name: "editor.insertTable",
+        opens: "dialog",
+        run: showTablePicker,
+      },
+      {
+        id: "btnInstallmentPlan",
+        icon: ReceiptText,
+        name: "editor.insertInstallment",
+        opens: "dialog",
+        run: showSummenChecklistePicker,
+      },
+      {
+        id: "btnInsertImage",
+        icon: Image,
+        name: "editor.insertImage",
+        run: pickImageFilesForNote,
       },
       {
         format: "hr",
@@ -167,9 +204,16 @@ export const WRITING: ToolbarGroup[] = [
         icon: SquareCode,
         name: "editor.codeBlock",
         hint: "```",
-        run: wrap("\n```\n", "editor.codeBlockPlaceholder"),
+        run: toggleFormat.code,
       },
       { format: "quote", icon: Quote, name: "editor.quote", run: toggleQuote },
+      {
+        id: "btnCallout",
+        icon: MessageSquareWarning,
+        name: "editor.callout",
+        opens: "dialog",
+        run: showCalloutPicker,
+      },
       {
         id: "btnStripFormatting",
         format: "strip",
@@ -193,7 +237,7 @@ export const DOCUMENT: ToolbarCommand[] = [
     id: "btnExport",
     icon: FileDown,
     name: "editor.exportNote",
-    opensMenu: true,
+    opens: "menu",
     run: (button) => void triggerExportMenuFlow(button),
   },
   {

@@ -105,13 +105,13 @@ function viewToggle(labels: (() => void)[]): HTMLElement {
 }
 
 function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLButtonElement {
-  const { id, format, icon, name, hint, opensMenu, run } = command;
+  const { id, format, icon, name, hint, opens, run } = command;
   const button = element(
     "button",
     { type: "button", class: "toolbar-btn", id, "data-fmt": format },
     svgIcon(icon),
   );
-  if (opensMenu) wireMenuButton(button, () => run(button));
+  if (opens) wireMenuButton(button, () => run(button), opens);
   else button.addEventListener("click", () => run(button));
   labels.push(() => setNames(button, t(name), hint && localizeKeyCombo(hint)));
   return button;

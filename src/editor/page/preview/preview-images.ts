@@ -29,6 +29,8 @@ export function wrapPreviewImages(fragment: DocumentFragment, context: ImageCont
       continue;
     }
     if (source.kind === "incoming") image.dataset.incomingImageMarker = source.marker;
+    // The page enlarges it.
+    else if (!context.standalone) image.tabIndex = 0;
     const width = WIDTH_TITLE.exec(image.title)?.[1];
     if (width) {
       image.removeAttribute("title");

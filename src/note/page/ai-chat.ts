@@ -1,0 +1,20 @@
+// Hands text to the chat that a plugin brings.
+import { showMessageDialog } from "../../frame/page/dialog";
+import { features } from "../../frame/page/features";
+import { t } from "../../i18n/page/i18n";
+
+const CHAT_PLUGIN = "ollama-chat";
+
+export async function sendTextToKiChat(text: string): Promise<void> {
+  if (!text) return;
+  const panel = features.plugins.panels().find(({ pluginId }) => pluginId === CHAT_PLUGIN);
+  if (!panel) {
+    await showMessageDialog({
+      title: t("app.ed.aiInactiveTitle"),
+      message: t("app.ed.aiInactiveBody"),
+    });
+    return;
+  }
+  await features.plugins.openPluginPanel(CHAT_PLUGIN, panel.id);
+  features.plugins.sendToPlugin(CHAT_PLUGIN, "prompt", { text });
+}

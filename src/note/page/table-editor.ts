@@ -1,0 +1,101 @@
+// Edits one table of the open note as a grid of fields. The note changes only when it is applied.
+import { Table } from "lucide-static";
+import {
+  type MarkdownTable,
+  parseMarkdownTables,
+  replaceNthTableInMarkdown,
+} from "../../editor/common/markdown-tables";
+import { getEditorContent, setEditorContent } from "../../editor/page/editor";
+import {
+  closeManagedDialogs,
+  dialogButton,
+  dialogCloseX,
+  manageModalDialog,
+} from "../../frame/page/dialog";
+import { element } from "../../frame/page/element";
+import { showQuickFeedback } from "../../frame/page/toast";
+import { t } from "../../i18n/page/i18n";
+import { svgIcon } from "./svg-icon";
+import { createTableGrid, type EditedTable } from "./table-grid";
+
+/** The index is that of the preview. A table that is written as HTML can't be edited. */
+export function showTableEditorModal(tableIndex: number): void {
+  const original = readTable(tableIndex);
+  if (!original) return;
+  closeManagedDialogs(".table-editor-overlay", { restoreFocus: false });
+
+  const size = element("span", { id: "teSizeBadge", class: "table-editor-size" });
+  const edited = withHeaderForEveryCell(original);
+  const grid = createTableGrid(edited, () => {
+    size.textContent = `${edited.headers.length} × ${edited.rows.length}`;
+  });
+  const cancel = dialogButton("cancel", t("common.cancel"));
+  const apply = dialogButton("apply", t("common.apply"), "primary");
+  const addColumn = dialogButton("add-col", t("editor.tableAddCol"));
+  const addRow = dialogButton("add-row", t("editor.tableAddRow"));
+  const addRowBelow = dialogButton("add-row", t("editor.tableAddRow"));
+  const closeX = dialogCloseX();
+  const dialog = element(
+    "div",
+    { class: "table-editor-modal prompt-modal" },
+    element(
+      "div",
+      { class: "table-editor-header" },
+      svgIcon(Table),
+      element("span", { class: "prompt-title" }, t("editor.tableEditTitle")),
+      size,
+      addColumn,
+      addRow,
+    ),
+    closeX,
+    element("div", { class: "table-editor-grid-wrap" }, grid.element, addRowBelow),
+    element("div", { class: "table-editor-actions" }, tip(), cancel, apply),
+  );
+  const overlay = element("div", { class: "table-editor-overlay" }, dialog);
+  document.body.append(overlay);
+  const controller = manageModalDialog({
+    overlay,
+    initialFocus: grid.element.querySelector("input"),
+    primaryAction: apply,
+    onRequestClose: () => controller.destroy(),
+  });
+  for (const button of [closeX, cancel]) {
+    button.addEventListener("click", () => controller.destroy());
+  }
+  addColumn.addEventListener("click", grid.addColumn);
+  for (const button of [addRow, addRowBelow]) button.addEventListener("click", grid.addRow);
+  apply.addEventListener("click", () => {
+    // Another program may have changed the note, and another table may have this index now.
+    if (!isSameTable(readTable(tableIndex), original)) {
+      showQuickFeedback(t("app.ed.staleHint"));
+      return;
+    }
+    setEditorContent(replaceNthTableInMarkdown(getEditorContent(), tableIndex, edited));
+    controller.destroy();
+  });
+}
+
+function readTable(index: number): MarkdownTable | undefined {
+  const table = parseMarkdownTables(getEditorContent())[index];
+  return table?.html ? undefined : table;
+}
+
+function isSameTable(one: EditedTable | undefined, other: EditedTable): boolean {
+  const content = (table?: EditedTable) => JSON.stringify([table?.headers, table?.rows]);
+  return content(one) === content(other);
+}
+
+/** The preview leaves out what stands beyond the last header. Here it would be lost. */
+function withHeaderForEveryCell({ headers, alignments, rows }: EditedTable): EditedTable {
+  const missing = Math.max(0, ...rows.map((row) => row.length - headers.length));
+  return {
+    headers: [...headers, ...Array<string>(missing).fill("")],
+    alignments: [...alignments],
+    rows: rows.map((row) => [...row]),
+  };
+}
+
+function tip(): HTMLElement {
+  const [before = "", after = ""] = t("app.ui.tableTip", { key: "\n" }).split("\n");
+  return element("span", { class: "table-editor-tip" }, before, element("kbd", {}, "Enter"), after);
+}

@@ -1,0 +1,162 @@
+// Offers the wiki's notes below the field in which the target of a link is typed.
+import { isComposing } from "../../frame/page/dialog-focus";
+import { element } from "../../frame/page/element";
+import { getSearchDocuments, setProjectSetting } from "../../frame/page/filesystem";
+import { state } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import { type LinkableNote, rankNotes } from "../common/note-ranking";
+
+const MIN_CHARS = 2;
+const MAX_VISIBLE = 8;
+const TYPING_PAUSE_MS = 120;
+const MOST_RECENT = 20;
+
+export interface NoteSuggestions {
+  /** The list, and what it says to screen readers. */
+  elements: HTMLElement[];
+  isShown(): boolean;
+  hide(): void;
+}
+
+export function suggestNotes(
+  input: HTMLInputElement,
+  onPick: (title: string) => void,
+): NoteSuggestions {
+  const list = element("div", {
+    id: "wikiLinkSuggestions",
+    class: "wikilink-suggestions",
+    role: "listbox",
+    "aria-label": t("app.wikilink.target"),
+    hidden: true,
+  });
+  const status = element("div", {
+    id: "wikiLinkStatus",
+    class: "visually-hidden",
+    role: "status",
+    "aria-live": "polite",
+  });
+  for (const [name, value] of Object.entries({
+    role: "combobox",
+    "aria-autocomplete": "list",
+    "aria-expanded": "false",
+    "aria-controls": list.id,
+  })) {
+    input.setAttribute(name, value);
+  }
+
+  let notes: LinkableNote[] = [];
+  let recent = storedTargets();
+  let shown: LinkableNote[] = [];
+  let active = -1;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  // Without the notes a target can still be typed.
+  getSearchDocuments().then(
+    (documents) => {
+      notes = documents;
+    },
+    () => {},
+  );
+
+  const setActive = (index: number) => {
+    active = index;
+    const options = list.querySelectorAll(".wikilink-suggestion");
+    options.forEach((option, place) => {
+      option.classList.toggle("active", place === active);
+      option.setAttribute("aria-selected", String(place === active));
+    });
+    const option = options[active];
+    if (option) input.setAttribute("aria-activedescendant", option.id);
+    else input.removeAttribute("aria-activedescendant");
+    option?.scrollIntoView({ block: "nearest" });
+  };
+  const hide = () => {
+    clearTimeout(timer);
+    list.hidden = true;
+    shown = [];
+    setActive(-1);
+    input.setAttribute("aria-expanded", "false");
+  };
+  const pick = (note: LinkableNote) => {
+    hide();
+    onPick(note.title);
+    const { relPath } = note;
+    recent = [relPath, ...recent.filter((other) => other !== relPath)].slice(0, MOST_RECENT);
+    // A forgotten target only changes the order of the suggestions.
+    setProjectSetting("recentWikilinkTargets", recent).catch(() => {});
+  };
+  const show = () => {
+    const query = input.value.trim();
+    if (query.length < MIN_CHARS) return hide();
+    const matches = rankNotes(notes, query, recent);
+    shown = matches.slice(0, MAX_VISIBLE);
+    list.replaceChildren(...(shown.length > 0 ? entries(matches.length) : [noMatches(query)]));
+    list.hidden = false;
+    setActive(-1);
+    input.setAttribute("aria-expanded", "true");
+    status.textContent =
+      shown.length > 0 ? t("app.wikilink.countAria", { count: matches.length }) : "";
+  };
+  const entries = (count: number) => {
+    const titles = shown.map(({ title }) => title);
+    const options = shown.map((note, index) => {
+      const isDouble = titles.indexOf(note.title) !== titles.lastIndexOf(note.title);
+      const option = suggestion(note, index, isDouble);
+      // The field keeps the focus.
+      option.addEventListener("mousedown", (event) => {
+        event.preventDefault();
+        pick(note);
+      });
+      return option;
+    });
+    const more = count - shown.length;
+    return more > 0
+      ? [...options, hint("more", t("app.wikilink.moreHint", { count: more }))]
+      : options;
+  };
+
+  input.addEventListener("input", () => {
+    clearTimeout(timer);
+    timer = setTimeout(show, TYPING_PAUSE_MS);
+  });
+  input.addEventListener("keydown", (event) => {
+    if (list.hidden || isComposing(event)) return;
+    const chosen = shown[Math.max(active, 0)];
+    if (event.key === "Escape") hide();
+    else if (!chosen) return;
+    else if (event.key === "ArrowDown") setActive(Math.min(active + 1, shown.length - 1));
+    else if (event.key === "ArrowUp") setActive(Math.max(active - 1, 0));
+    else if (event.key === "Enter") pick(chosen);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+  return { elements: [list, status], isShown: () => !list.hidden, hide };
+}
+
+function suggestion({ title, category }: LinkableNote, index: number, isDouble: boolean) {
+  const place = element("span", { class: "wikilink-suggestion-category" }, category);
+  return element(
+    "button",
+    {
+      type: "button",
+      id: `wikiLinkOption-${index}`,
+      class: "wikilink-suggestion",
+      role: "option",
+      "aria-selected": "false",
+      tabindex: -1,
+      "data-index": index,
+    },
+    element("span", { class: "wikilink-suggestion-title" }, title),
+    ...(isDouble && category ? [place] : []),
+  );
+}
+
+const noMatches = (query: string) => hint("empty", t("app.wikilink.noMatches", { query }));
+
+const hint = (kind: string, text: string) =>
+  element("div", { class: `wikilink-suggestion-${kind}` }, text);
+
+function storedTargets(): string[] {
+  const stored = state.project.config?.recentWikilinkTargets;
+  return Array.isArray(stored) ? stored : [];
+}
