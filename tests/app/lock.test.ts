@@ -38,7 +38,7 @@ const focusIsIn = (selector: string) =>
   application.wait(() => isThere(`${selector}:focus`), `${selector} has the focus`);
 
 test("a locked wiki opens for its password alone, after a pause that is counted down", async () => {
-  const { driver, find, wait } = application;
+  const { driver, click, find, wait } = application;
   const unlock = await find("#lockScreenUnlock");
   await driver.executeScript(`
     window.labels = [];
@@ -54,7 +54,9 @@ test("a locked wiki opens for its password alone, after a pause that is counted 
   }
   expect(await driver.executeScript("return labels")).toContain("Entsperren in 1 s");
   expect(await isThere(".nav-top")).toBe(false);
-  await enter("ß");
+  await click("#lockScreenTitle");
+  await driver.executeScript("return vrelkaAPI.clipboard.writeText('ß')");
+  session.press("ctrl+v", "Return");
   await find(".nav-top");
 });
 

@@ -76,9 +76,31 @@ function showLockScreen(): void {
 }
 
 function correctPassword(): Promise<void> {
+  const screen = screenPart("lockScreen");
+  const field = passwordField();
   const button = unlockButton();
+  const listening = new AbortController();
+  const { signal } = listening;
+  // Whoever clicks the window to use it again can type at once.
+  screen.addEventListener(
+    "mousedown",
+    (event) => {
+      if (event.target === field || event.target === button) return;
+      event.preventDefault();
+      field.focus();
+    },
+    { signal },
+  );
+  field.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key === "Enter" && !event.repeat && !isComposing(event)) button.click();
+    },
+    { signal },
+  );
   return new Promise((accept) => {
     const enter = async () => {
+      // Does nothing while disabled, so that only one password is on its way at a time.
       button.disabled = true;
       const accepted = await checkPassword();
       button.disabled = false;
@@ -86,17 +108,7 @@ function correctPassword(): Promise<void> {
       listening.abort();
       accept();
     };
-    const listening = new AbortController();
-    const { signal } = listening;
     button.addEventListener("click", enter, { signal });
-    // A disabled button does nothing, so that only one password is on its way at a time.
-    passwordField().addEventListener(
-      "keydown",
-      (event) => {
-        if (event.key === "Enter" && !event.repeat && !isComposing(event)) button.click();
-      },
-      { signal },
-    );
   });
 }
 
@@ -111,8 +123,11 @@ async function checkPassword(): Promise<boolean> {
     return false;
   }
   field.value = "";
-  failures = answer.ok ? 0 : failures + 1;
-  if (answer.ok) return true;
+  if (answer.ok) {
+    failures = 0;
+    return true;
+  }
+  if (!answer.rateLimited) failures += 1;
   showError(answer.rateLimited ? t("lockscreen.pause") : t("lockscreen.wrongPassword"));
   await countDown(lockPauseMs(failures));
   return false;
