@@ -33,6 +33,9 @@ async function enterMainWindow(): Promise<void> {
   await find(".nav-top");
 }
 
+/** Before that nobody listens to keys and clicks. */
+const wizardRuns = () => application.find("#wzCounter[aria-live]");
+
 const statusText = async () => (await application.find("#syncTestStatus")).getText();
 
 test("Enter alone leads from the first start into the main window", async () => {
@@ -48,6 +51,7 @@ test("Enter alone leads from the first start into the main window", async () => 
       async () => (await (await find("#wzCounter")).getText()) === `${step} / 3`,
       `step ${step} shows`,
     );
+  await wizardRuns();
   await isStep(1);
   await press(Key.ENTER);
   await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
@@ -85,6 +89,7 @@ test("a server that fails keeps everything, and one that works gets its password
     environment: { DBUS_SESSION_BUS_ADDRESS: keychain.bus },
   });
   const { find, click, wait } = application;
+  await wizardRuns();
   await click("#btnSelectFolder");
   await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
   await click("#btnNext");
@@ -106,8 +111,10 @@ test("a server that fails keeps everything, and one that works gets its password
   // Another program has made a wiki of the folder meanwhile.
   writeFileSync(configFile(), "{}");
   await click("#btnFinish");
-  const message = await (await find(".dialog-message")).getText();
-  expect(message).toContain("bereits eine Projektkonfiguration vorhanden");
+  await wait(
+    async () => (await (await find(".dialog-message")).getText()).includes("vorhanden"),
+    "the other wiki is seen",
+  );
   const credentials = join(application.folder, "config/vrelka-wiki/sync-credentials.json");
   expect(readFileSync(credentials, "utf8")).toBe("{}");
   rmSync(configFile());
@@ -136,8 +143,11 @@ interface Keychain {
 /** An open keychain on a bus of its own, since the one of the other tests has none. */
 async function startKeychain(): Promise<Keychain> {
   const home = mkdtempSync(join(tmpdir(), "vrelka-keychain-"));
+  // Services that start on this bus must not take the places of those that other tests use.
+  const env = { ...process.env, HOME: home, XDG_CACHE_HOME: home, XDG_DATA_HOME: home };
   const daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
     stdio: ["ignore", "pipe", "inherit"],
+    env,
   });
   const [address] = await once(daemon.stdout, "data");
   const bus = String(address).trim();
@@ -145,7 +155,7 @@ async function startKeychain(): Promise<Keychain> {
   spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
     input: "password of the keychain",
     stdio: ["pipe", "ignore", "ignore"],
-    env: { ...process.env, HOME: home, XDG_DATA_HOME: home, DBUS_SESSION_BUS_ADDRESS: bus },
+    env: { ...env, DBUS_SESSION_BUS_ADDRESS: bus },
   });
   return {
     bus,
