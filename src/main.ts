@@ -19,6 +19,7 @@ import { registerCoreIpc } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { handleProjectReady } from "./shell/main/project";
+import { quitOnSignals } from "./shell/main/quit";
 import {
   ABSENT_SERVICES,
   messageOf,
@@ -108,6 +109,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     commandLine,
   };
   running = shell;
+  quitOnSignals(shell);
   installIpcSenderGuard(registry, () => [shell.mainWindow, shell.wizardWindow]);
   syncAppImageIntegration();
   followLanguage(shell);

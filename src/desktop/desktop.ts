@@ -180,6 +180,8 @@ export interface TrayOptions {
 
 export interface Tray {
   readonly destroyed: boolean;
+  /** False while no panel is there to show it; it comes back with the panel. */
+  readonly shown: boolean;
   setIcon(path: string): void;
   setTooltip(text: string): void;
   setMenu(menu: MenuItem[]): void;

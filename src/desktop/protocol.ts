@@ -123,4 +123,5 @@ export interface HostEvents {
   screens: (screens: Rectangle[]) => void;
   "menu-chosen": (key: string) => void;
   "tray-activated": () => void;
+  "tray-shown": (shown: boolean) => void;
 }

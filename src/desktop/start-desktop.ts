@@ -19,6 +19,8 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw noDisplay();
   const child = spawn("gjs", ["-m", options.hostScript], {
     stdio: ["ignore", "inherit", "pipe", "pipe"],
+    // Out of reach of a terminal's Ctrl+C, so that pages can still save.
+    detached: true,
   });
   const ended = endOf(child);
   const windows = new Map<number, HostedWindow>();
@@ -28,6 +30,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
   let screens: Rectangle[] = [];
   let prefersDark = false;
   let trayActivated = () => {};
+  let trayShown = true;
   let shuttingDown = false;
   let lastWindowId = 0;
 
@@ -38,6 +41,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
     if (name === "screens") screens = args[0] as Rectangle[];
     if (name === "menu-chosen") menus.choose(args[0] as string);
     if (name === "tray-activated") trayActivated();
+    if (name === "tray-shown") trayShown = args[0] as boolean;
     if (name === "prefers-dark") {
       prefersDark = args[0] as boolean;
       for (const listener of darkListeners) listener(prefersDark);
@@ -127,6 +131,9 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
     return {
       get destroyed() {
         return destroyed;
+      },
+      get shown() {
+        return !destroyed && trayShown;
       },
       setIcon: (path) => host.tell("setTrayIcon", path),
       setTooltip: (text) => host.tell("setTrayTooltip", text),

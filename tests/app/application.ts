@@ -1,21 +1,32 @@
 // Starts the built application on its own profile and drives its windows as a user would.
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
 import { rm } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import {
   Builder,
   By,
   Capabilities,
-  until,
+  error as driverErrors,
   type WebDriver,
   type WebElement,
 } from "selenium-webdriver";
 
 /** npm runs every script from here. */
 export const ROOT = process.cwd();
+
+/** Only a failure takes so long, but for a machine that has much else to do. */
+const PATIENCE = 30_000;
 
 export interface Application {
   driver: WebDriver;
@@ -24,11 +35,13 @@ export interface Application {
   wiki: string;
   find(selector: string): Promise<WebElement>;
   click(selector: string): Promise<void>;
-  /** Waits until the check answers something true, and answers it. */
+  /** Waits until the check answers something true, and answers it. The page may change meanwhile. */
   wait<T>(check: () => Promise<T> | T, what: string): Promise<NonNullable<T>>;
   screenshot(path: string): Promise<void>;
   /** What the application has written on its console. */
   log(): string;
+  /** Number of the back end's process, as long as it runs. */
+  backEnd(): number | undefined;
   /** Starts it a second time on the same profile and resolves when that process has ended. */
   startAgain(): Promise<void>;
   /** `keepFolder` leaves everything for the next start. */
@@ -100,18 +113,26 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     driver,
     folder,
     wiki,
-    find: (selector) => driver.wait(until.elementLocated(By.css(selector)), 10_000, selector),
+    find: (selector) =>
+      application.wait(() => driver.findElement(By.css(selector)), `${selector} is there`),
     async click(selector) {
-      const element = await application.find(selector);
-      await driver.wait(until.elementIsVisible(element), 10_000, `${selector} is not visible`);
-      await element.click();
+      const press = () => driver.findElement(By.css(selector)).click();
+      await application.wait(() => press().then(() => true), `${selector} can be clicked`);
     },
-    wait: (check, what) =>
-      driver.wait(async () => check(), 15_000, `Never happened: ${what}`) as Promise<never>,
+    async wait(check, what) {
+      const end = Date.now() + PATIENCE;
+      for (;;) {
+        const result = await Promise.resolve(check()).catch(notYet);
+        if (result) return result;
+        if (Date.now() > end) throw new Error(`Never happened: ${what}`);
+        await delay(50);
+      }
+    },
     async screenshot(path) {
       writeFileSync(path, await driver.takeScreenshot(), "base64");
     },
     log: () => log,
+    backEnd: () => findBackEnd(folder),
     async startAgain() {
       const second = spawn(binary, { env: environment, stdio: "inherit" });
       await new Promise((resolve) => second.once("exit", resolve));
@@ -119,6 +140,15 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     async stop({ keepFolder = false } = {}) {
       await driver.quit().catch(() => undefined);
       server.kill();
+      // It would write into a folder that is gone, and so bring it back.
+      for (let id = findBackEnd(folder); id; id = findBackEnd(folder)) {
+        try {
+          process.kill(id, "SIGKILL");
+        } catch {
+          // It has just ended.
+        }
+        await delay(50);
+      }
       if (keepFolder) return;
       // The engine may still be writing into its caches; only this form then begins anew.
       await rm(folder, { recursive: true, force: true, maxRetries: 10 });
@@ -145,6 +175,35 @@ function makeWiki(folder: string, wiki: string, options: ApplicationOptions): vo
   if (!existsSync(join(profile, "app-state.json"))) {
     writeFileSync(join(profile, "app-state.json"), JSON.stringify(state));
   }
+}
+
+/** What the driver says of an element that the page is about to draw or to replace. */
+function notYet(error: unknown): undefined {
+  const { NoSuchElementError, StaleElementReferenceError } = driverErrors;
+  const { ElementNotInteractableError, ElementClickInterceptedError } = driverErrors;
+  const passing =
+    error instanceof NoSuchElementError ||
+    error instanceof StaleElementReferenceError ||
+    error instanceof ElementNotInteractableError ||
+    error instanceof ElementClickInterceptedError ||
+    // A script that ran while the page was loaded anew.
+    String(error).includes("Could not parse script result");
+  if (!passing) throw error;
+}
+
+/** Every application of a test has a home of its own. */
+function findBackEnd(home: string): number | undefined {
+  const processes = readdirSync("/proc").filter((name) => /^\d+$/.test(name));
+  const backEnd = processes.find((id) => {
+    try {
+      const command = readFileSync(`/proc/${id}/cmdline`, "utf8");
+      const environment = readFileSync(`/proc/${id}/environ`, "utf8").split("\0");
+      return /node\0.*bin\/vrelka-wiki/.test(command) && environment.includes(`HOME=${home}`);
+    } catch {
+      return false;
+    }
+  });
+  return backEnd ? Number(backEnd) : undefined;
 }
 
 function freePort(): Promise<number> {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -99,7 +99,8 @@ test("while a note is saved slowly, only the last note that was asked for opens"
   await driver.executeScript(`window.opened = [];
     addEventListener("vrelka:active-note-changed", ({ detail }) => opened.push(detail.relPath));`);
   await type("Im Mai.");
-  const backEnd = backEndProcess(application.folder);
+  // Stopping it makes every file operation of the application wait.
+  const backEnd = Number(application.backEnd());
   process.kill(backEnd, "SIGSTOP");
   try {
     await openNote("Haus/Garten/Tulpen.md");
@@ -112,19 +113,3 @@ test("while a note is saved slowly, only the last note that was asked for opens"
   expect(opened.filter(Boolean)).toEqual(["Haus/Garten/Nelken.md"]);
   expect(readNoteFile(application, ROSES)).toContain("Im Mai.");
 });
-
-/** Stopping it makes every file operation of the application wait. */
-function backEndProcess(home: string): number {
-  const processes = readdirSync("/proc").filter((name) => /^\d+$/.test(name));
-  const backEnd = processes.find((id) => {
-    try {
-      const command = readFileSync(`/proc/${id}/cmdline`, "utf8");
-      const environment = readFileSync(`/proc/${id}/environ`, "utf8").split("\0");
-      return /node\0.*bin\/vrelka-wiki/.test(command) && environment.includes(`HOME=${home}`);
-    } catch {
-      return false;
-    }
-  });
-  if (!backEnd) throw new Error("The back end does not run.");
-  return Number(backEnd);
-}

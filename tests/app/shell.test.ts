@@ -98,6 +98,17 @@ test("a note that can't be saved stops the quit, and the user may stay", async (
   await asked("Vrelka-Wiki schließen?");
 });
 
+test("a signal to end saves what was just written", async () => {
+  const application = await start({});
+  const { driver, backEnd, click, wait, wiki } = application;
+  await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
+  await click("#editorContainer .cm-content");
+  await driver.actions().sendKeys("Im Mai").perform();
+  process.kill(Number(backEnd()), "SIGTERM");
+  await wait(() => backEnd() === undefined, "the application has ended");
+  expect(readFileSync(join(wiki, "Haus/Garten/Rosen.md"), "utf8")).toContain("Im Mai");
+});
+
 test("stored bounds come back, but not on a monitor that is gone", async () => {
   const bounds = { x: 120, y: 90, width: 1100, height: 700 };
   const state = { windowStartBehavior: "restore", mainWindowBounds: bounds };

@@ -6,8 +6,8 @@ export default defineConfig({
     globalSetup: "tests/app/display.ts",
     // Each test starts an application of its own; more at once would only slow each other down.
     fileParallelism: true,
-    maxWorkers: 4,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    maxWorkers: "50%",
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

@@ -181,7 +181,7 @@ declare module "gi://Gio" {
       name: string,
       flags: number,
       appeared: () => void,
-      vanished: null,
+      vanished: () => void,
     ): number;
     function bus_unwatch_name(id: number): void;
     function bus_own_name_on_connection(

@@ -87,6 +87,7 @@ const functions: HostFunctions = {
       options,
       () => emit("tray-activated"),
       (item) => choose(item),
+      (shown) => emit("tray-shown", shown),
     );
     return tray !== undefined;
   },

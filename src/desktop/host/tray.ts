@@ -48,6 +48,7 @@ export async function createHostTray(
   { icon, tooltip, menu }: HostTrayOptions,
   activate: () => void,
   choose: ChooseItem,
+  onShown: (shown: boolean) => void,
 ): Promise<HostTray | undefined> {
   const bus = await findTrayHost();
   if (!bus) return undefined;
@@ -84,8 +85,9 @@ export async function createHostTray(
   const name = `org.kde.StatusNotifierItem-${GLib.uuid_string_random()}`;
   const ownership = Gio.bus_own_name_on_connection(bus, name, 0, null, null);
   // A panel that starts anew has to be told again.
-  const watch = Gio.bus_watch_name(Gio.BusType.SESSION, WATCHER, 0, register, null);
+  const watch = Gio.bus_watch_name(Gio.BusType.SESSION, WATCHER, 0, register, () => onShown(false));
   function register(): void {
+    onShown(true);
     const values = new GLib.Variant("(s)", [name]);
     const method = "RegisterStatusNotifierItem";
     bus?.call(WATCHER, WATCHER_PATH, WATCHER, method, values, null, 0, -1, null, null);

@@ -39,7 +39,7 @@ export function resolveCloseDialog(shell: Shell, payload: unknown): void {
 
 /** Without a tray icon a hidden window would be out of reach, so the application ends instead. */
 function hideInTray(shell: Shell): void {
-  if (shell.tray && !shell.tray.destroyed) liveWindow(shell.mainWindow)?.hide();
+  if (shell.tray?.shown) liveWindow(shell.mainWindow)?.hide();
   else void quitCleanly(shell);
 }
 

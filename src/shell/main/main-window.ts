@@ -50,7 +50,7 @@ export function createMainWindow(shell: Shell): void {
     if (behavior === "maximized") window.maximize();
     else if (behavior === "centered") window.center();
     else if (readAppState().mainWindowMaximized === true) window.maximize();
-    if (hidden) {
+    if (hidden && !shell.isAskedFor) {
       window.hide();
     } else {
       window.show();
@@ -75,7 +75,7 @@ function shouldStartHidden(shell: Shell): boolean {
     commandLine.includes("--hidden") ||
     commandLine.includes("--minimized") ||
     (commandLine.includes("--autostart") && services.startMinimized());
-  if (wanted && !(tray && !tray.destroyed)) {
+  if (wanted && !tray?.shown) {
     console.warn(
       "[Vrelka Wiki] Verstecktes Starten angefordert, aber kein nutzbares Tray-Symbol vorhanden — das Fenster wird sichtbar geöffnet, damit die App nicht unsichtbar und unerreichbar weiterläuft.",
     );

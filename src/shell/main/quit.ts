@@ -19,6 +19,13 @@ export async function quitCleanly(shell: Shell): Promise<void> {
   requestQuit(shell);
 }
 
+/** A terminal or the end of the session may not take unsaved text with it. */
+export function quitOnSignals(shell: Shell): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+    process.on(signal, () => void quitCleanly(shell));
+  }
+}
+
 /** Every road to the end of the process passes here before a window closes. */
 export function requestQuit(shell: Shell): void {
   const { services } = shell;

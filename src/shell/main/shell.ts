@@ -29,6 +29,8 @@ export interface Shell {
   /** The open wiki is on its way to another folder; no other one may be opened meanwhile. */
   isMovingWiki: boolean;
   pendingWizardInitialFolder: string | null;
+  /** A second start wants to see the window, also one that is to begin hidden. */
+  isAskedFor: boolean;
 }
 
 /** What a start begins with. */
@@ -43,6 +45,7 @@ export const NEW_SHELL = {
   currentProject: { path: null, config: null },
   isMovingWiki: false,
   pendingWizardInitialFolder: null,
+  isAskedFor: false,
 } satisfies Partial<Shell>;
 
 export interface ShellPaths {
@@ -121,6 +124,7 @@ export function revealExistingWindow(window: DesktopWindow | undefined): boolean
 }
 
 /** For a second start: the main window, or whichever window is open instead. */
-export function revealApplication({ mainWindow, desktop }: Shell): void {
-  if (!revealExistingWindow(mainWindow)) revealExistingWindow(desktop.windows()[0]);
+export function revealApplication(shell: Shell): void {
+  shell.isAskedFor = true;
+  if (!revealExistingWindow(shell.mainWindow)) revealExistingWindow(shell.desktop.windows()[0]);
 }
