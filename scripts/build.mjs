@@ -1,5 +1,5 @@
 // Builds the application into dist/. `isBuilt` tells at once whether that is needed.
-import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { ICON_PACKAGES, writeIconLibrary } from "./icon-library.mjs";
@@ -43,7 +43,7 @@ export async function isBuilt() {
 }
 
 export async function build() {
-  const { build: bundle } = await import("esbuild");
+  const { build: bundle, stop } = await import("esbuild");
   const started = new Date();
   await rm(dist, { recursive: true, force: true });
   await mkdir(join(dist, "pages"), { recursive: true });
@@ -109,6 +109,10 @@ export async function build() {
   ]);
   await writeLicences(results.flatMap((result) => Object.keys(result?.metafile?.inputs ?? {})));
   await writeFile(stamp, "");
+  // What changed while this ran may be missing.
+  await utimes(stamp, started, started);
+  // Its process would stay as long as the application that starts from here.
+  await stop();
   return Date.now() - started;
 }
 

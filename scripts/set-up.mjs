@@ -28,8 +28,9 @@ const TESTS = {
 };
 
 export function setUp({ tests = false } = {}) {
-  installNodePackages();
+  // First, because they may need the user.
   installSystemPackages(tests ? { ...APPLICATION, ...TESTS } : APPLICATION);
+  installNodePackages();
 }
 
 function installNodePackages() {
@@ -37,7 +38,7 @@ function installNodePackages() {
   const wanted = join(root, "package-lock.json");
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
   console.log("Die Node-Pakete werden installiert …");
-  run("npm", ["ci", "--no-fund", "--no-audit"]);
+  run("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"]);
 }
 
 function installSystemPackages(packages) {

@@ -6,7 +6,7 @@ setUp();
 if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   console.error(
     "Kein Bildschirm gefunden: Weder DISPLAY noch WAYLAND_DISPLAY ist gesetzt.\n" +
-      "Ohne Bildschirm hilft ein virtueller:\n\n  apt-get install xvfb && xvfb-run -a npm start\n",
+      "Ohne Bildschirm hilft ein virtueller:\n\n  apt-get install xvfb xauth && xvfb-run -a npm start\n",
   );
   process.exit(1);
 }
