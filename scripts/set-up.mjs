@@ -25,6 +25,7 @@ const TESTS = {
   xdotool: "/usr/bin/xdotool",
   dbus: "/usr/bin/dbus-daemon",
   "gnome-keyring": "/usr/bin/gnome-keyring-daemon",
+  openssl: "/usr/bin/openssl",
 };
 
 export function setUp({ tests = false } = {}) {

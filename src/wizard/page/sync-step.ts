@@ -1,5 +1,4 @@
 // Step 3: access to a WebDAV server, and the test whether it works.
-
 import { t } from "../../i18n/page/i18n";
 import type { SyncCredentials } from "../../sync/common/records";
 import { button, byId, field, onClick, state, wizardApi } from "./page-state";
