@@ -22,7 +22,7 @@ import {
   type SaveReports,
   saveNow,
 } from "./note-session";
-import { syncScrolling } from "./scroll-sync";
+import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
 import { cursorMovedTo, forgetWritingStart, separateFirstParagraph } from "./writing-start";
 
 /** The page around the editor, and what it wants to learn. */
@@ -82,7 +82,7 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
       page?.onCursorActivity?.(position);
     },
     onSave: () => void saveNow(),
-    onSlashCommand: (command, position) => page?.onSlashCommand?.(command, position),
+    getSlashCommand: () => page?.onSlashCommand,
     onSearchQueryChange: showSearchInPreview,
   });
   leavePage = enterPage(view, shownOn);
@@ -138,7 +138,10 @@ function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: 
     readText: () => editor.state.sliceDoc(),
     getNoteIndex: noteIndex,
     projectPath: shownOn.projectPath ?? null,
-    onRendered: (pane, text) => shownOn.onPreviewRendered?.(pane, text),
+    onRendered(pane, text) {
+      keepPreviewInStep();
+      shownOn.onPreviewRendered?.(pane, text);
+    },
   });
   const endScrolling = syncScrolling(editor.scrollDOM, previewContainer, scrolling);
   return () => {

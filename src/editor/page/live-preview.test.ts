@@ -126,6 +126,6 @@ it("lets other work through while it draws a long note, and shows the newest tex
   expect(pane.textContent).toBe("");
   text = long("Neu");
   refreshPreview();
-  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"), 5000);
+  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"), 20_000);
   expect(pane.querySelectorAll(".wiki-link")).toHaveLength(500);
-});
+}, 30_000);

@@ -5,6 +5,7 @@ import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
 import type { GetNoteIndex } from "./component/wikilink-completion";
+import { markMissingPictures, unmarkMissingPictures } from "./missing-pictures";
 import { onPreviewLibraryLoaded } from "./preview/lazy-library";
 import { renderInSteps } from "./preview/render-preview";
 import { markMatches, removeMarks } from "./search-marks";
@@ -105,7 +106,9 @@ function drawOutdated(): void {
   const show = (content: HTMLElement) => {
     const { scrollTop } = pane;
     const sections = foldableSections(pane);
+    unmarkMissingPictures(pane);
     showChangedBlocks(pane, content);
+    markMissingPictures(pane);
     restoreSections(pane, sections);
     pane.scrollTop = scrollTop;
     source.onRendered(pane, text);

@@ -160,6 +160,27 @@ describe("writing", () => {
     type(" /table");
     expect(onSlashCommand).toHaveBeenCalledOnce();
     expect(getEditorContent()).toBe("/table x/table ");
+    await open("a.md");
+    type("/table");
+    expect(getEditorContent()).toBe("/table x/table /table");
+  });
+
+  it.each([
+    ["- eins", "- eins\nText"],
+    ["- eins\n  - zwei", "- eins\n  - zwei\n- Text"],
+  ])("ends the list %j with Enter in an empty item", async (before, after) => {
+    store("a.md", before);
+    await open("a.md");
+    select(before.length);
+    const view = openView();
+    const enter = () =>
+      view?.contentDOM.dispatchEvent(
+        new KeyboardEvent("keydown", { key: "Enter", keyCode: 13, bubbles: true }),
+      );
+    enter();
+    enter();
+    type("Text");
+    expect(getEditorContent()).toBe(after);
   });
 
   it("changes the lines that the selection touches", async () => {

@@ -2,15 +2,25 @@
 
 type Side = "editor" | "preview";
 
+/** Less than the space below the text; a smaller step would only make the preview tremble. */
+const NOTICEABLE = 40;
+
 let enabled = true;
 /** The side that the user scrolls; the other one's echo is ignored meanwhile. */
 let leader: Side | null = null;
 let turn = 0;
+let scrolledLast: Side = "editor";
+let catchUp = () => {};
 /** Where both were last: elements taken out of the page forget it. */
 let offsets: Record<Side, number> = { editor: 0, preview: 0 };
 
 export function setSyncScrollEnabled(on: boolean): void {
   enabled = on;
+}
+
+/** After the preview has grown: what is being written in the editor stays in sight there too. */
+export function keepPreviewInStep(): void {
+  catchUp();
 }
 
 /** `stay` puts both where their forerunners were. Returns the function that ends it. */
@@ -20,14 +30,16 @@ export function syncScrolling(
   { stay = false } = {},
 ): () => void {
   const ending = new AbortController();
+  const counterpart = (from: HTMLElement, to: HTMLElement) =>
+    (from.scrollTop / Math.max(1, scrollRoom(from))) * scrollRoom(to);
   const listen = (side: Side, from: HTMLElement, to: HTMLElement, echoFrames: number) => {
     let planned = false;
     const follow = () => {
       planned = false;
-      const room = scrollRoom(from);
-      if (!enabled || room <= 0) return;
+      if (!enabled || scrollRoom(from) === 0) return;
+      scrolledLast = side;
       lead(side, echoFrames);
-      to.scrollTop = (from.scrollTop / room) * scrollRoom(to);
+      to.scrollTop = counterpart(from, to);
     };
     const onScroll = () => {
       offsets[side] = from.scrollTop;
@@ -43,11 +55,22 @@ export function syncScrolling(
     preview.scrollTop = offsets.preview;
   } else {
     offsets = { editor: 0, preview: 0 };
+    scrolledLast = "editor";
   }
   // The editor measures its lines after it has moved and then reports once more.
   listen("preview", preview, editor, 2);
   listen("editor", editor, preview, 1);
-  return () => ending.abort();
+  catchUp = () => {
+    if (!enabled || scrolledLast !== "editor") return;
+    const place = counterpart(editor, preview);
+    if (Math.abs(place - preview.scrollTop) <= NOTICEABLE) return;
+    lead("editor", 1);
+    preview.scrollTop = place;
+  };
+  return () => {
+    ending.abort();
+    catchUp = () => {};
+  };
 }
 
 function lead(side: Side, frames: number): void {

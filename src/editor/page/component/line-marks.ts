@@ -1,5 +1,5 @@
-// Marks in the visible part of the text: links to notes that don't exist, and lines that should
-// not wrap.
+// Marks in the visible part of the text: wiki links, above all to notes that don't exist, and lines
+// that should not wrap.
 import { syntaxTree } from "@codemirror/language";
 import { type Extension, RangeSetBuilder } from "@codemirror/state";
 import { Decoration, type DecorationSet, type EditorView, ViewPlugin } from "@codemirror/view";
@@ -9,10 +9,11 @@ import type { GetNoteIndex } from "./wikilink-completion";
 
 const LINK = /\[\[([^[\]\n|]+?)(?:\|[^[\]\n]+?)?\]\]/g;
 
-const missingLink = Decoration.mark({ class: "cm-wikilink-missing" });
+const wikiLink = Decoration.mark({ class: "cm-wikilink" });
+const missingLink = Decoration.mark({ class: "cm-wikilink cm-wikilink-missing" });
 const unwrappedLine = Decoration.line({ class: "cm-line-nowrap" });
 
-export function missingLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension {
+export function wikiLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension {
   return visibleMarks((view) => {
     const marks = new RangeSetBuilder<Decoration>();
     for (const line of visibleLines(view)) {
@@ -21,9 +22,10 @@ export function missingLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extensi
         if (titles.size === 0) return Decoration.none;
         const before = line.text.slice(0, link.index);
         const isCode = before.split("`").length % 2 === 0;
-        if (isCode || titles.has(foldTitle(link[1]))) continue;
+        if (isCode) continue;
         const start = line.from + link.index;
-        marks.add(start, start + link[0].length, missingLink);
+        const mark = titles.has(foldTitle(link[1])) ? wikiLink : missingLink;
+        marks.add(start, start + link[0].length, mark);
       }
     }
     return marks.finish();

@@ -1,7 +1,11 @@
 // The text editor of a note: configures the component for Markdown.
 import { autocompletion, closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
-import { markdownKeymap, markdownLanguage } from "@codemirror/lang-markdown";
+import {
+  deleteMarkupBackward,
+  insertNewlineContinueMarkupCommand,
+  markdownLanguage,
+} from "@codemirror/lang-markdown";
 import { indentUnit } from "@codemirror/language";
 import { searchKeymap } from "@codemirror/search";
 import { Compartment, EditorState, type Extension, Prec } from "@codemirror/state";
@@ -19,7 +23,7 @@ import {
 import { completionCountAnnouncer } from "./completion-count";
 import { markdownHighlighting } from "./highlighting";
 import { rememberLineEndings } from "./line-endings";
-import { missingLinkMarks, unwrappedLineMarks } from "./line-marks";
+import { unwrappedLineMarks, wikiLinkMarks } from "./line-marks";
 import { watchSize } from "./resize";
 import { type EditorSearchSpec, escapeKey, noteSearch, searchKeys } from "./search-panel";
 import { type SlashCommandHandler, slashCommands } from "./slash-command";
@@ -53,11 +57,17 @@ export interface MarkdownEditorOptions {
   onChange?: () => void;
   onCursorActivity?: (position: EditorCursorPosition) => void;
   onSave?: () => void;
-  onSlashCommand?: SlashCommandHandler;
+  getSlashCommand?: () => SlashCommandHandler | undefined;
   onSearchQueryChange?: (spec: EditorSearchSpec) => void;
 }
 
 const AUTO_CLOSED = ["(", "[", "{", "'", '"', "`", "*"];
+
+/** Enter goes on with a list or quote; in an empty item it ends the list, also a list of one item. */
+const markupKeys: KeyBinding[] = [
+  { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+  { key: "Backspace", run: deleteMarkupBackward },
+];
 
 /** Alt with an arrow key belongs to the window: it opens the neighbouring note. */
 const editingKeys = defaultKeymap.filter(({ key }) => !/^Alt-Arrow(Left|Right)$/.test(key ?? ""));
@@ -87,7 +97,7 @@ const settingParts: {
   ],
 };
 
-const missingLinks = new Compartment();
+const wikiLinks = new Compartment();
 
 export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView {
   const { parent, doc = "", readOnly = false, getNoteIndex, onCursorActivity } = options;
@@ -110,7 +120,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       dropCursor(),
       keymap.of([escapeKey, ...editingKeys, indentWithTab, ...historyKeymap, ...searchKeymap]),
       markdownLanguage.extension,
-      Prec.high(keymap.of(markdownKeymap)),
+      Prec.high(keymap.of(markupKeys)),
       autocompletion({
         override: [wikiLinkCompletionSource(getNoteIndex, options.completionDetailLabel)],
         icons: false,
@@ -122,8 +132,10 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       EditorView.lineWrapping,
       measuredAgain,
       unwrappedLineMarks(),
-      missingLinks.of(missingLinkMarks(getNoteIndex)),
+      wikiLinks.of(wikiLinkMarks(getNoteIndex)),
       rememberLineEndings(doc),
+      // Only the text is spelled, not what is searched for.
+      EditorView.editorAttributes.of({ spellcheck: "false" }),
       EditorView.contentAttributes.of({
         spellcheck: "true",
         "aria-multiline": "true",
@@ -134,7 +146,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
         if (docChanged) options.onChange?.();
         if (docChanged || selectionSet) onCursorActivity?.(cursorPosition(state));
       }),
-      options.onSlashCommand ? slashCommands(options.onSlashCommand) : [],
+      options.getSlashCommand ? slashCommands(options.getSlashCommand) : [],
     ],
   });
   onCursorActivity?.(cursorPosition(view.state));
@@ -158,7 +170,7 @@ export function moveMarkdownEditor(
   getNoteIndex: GetNoteIndex | undefined,
 ): void {
   parent.append(view.dom);
-  view.dispatch({ effects: missingLinks.reconfigure(missingLinkMarks(getNoteIndex)) });
+  view.dispatch({ effects: wikiLinks.reconfigure(wikiLinkMarks(getNoteIndex)) });
   view.requestMeasure();
 }
 

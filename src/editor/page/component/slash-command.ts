@@ -10,9 +10,12 @@ export type SlashCommandHandler = (
 const TYPED = "/table";
 const GAP_BELOW_TEXT = 6;
 
-export function slashCommands(run: SlashCommandHandler): Extension {
+/** On a page that offers no command the text stays. */
+export function slashCommands(getCommand: () => SlashCommandHandler | undefined): Extension {
   return EditorView.updateListener.of(({ view, state, docChanged, transactions }) => {
-    if (!docChanged || !transactions.some((change) => change.isUserEvent("input.type"))) return;
+    const run = getCommand();
+    if (!run || !docChanged || !transactions.some((change) => change.isUserEvent("input.type")))
+      return;
     const { head } = state.selection.main;
     const from = head - TYPED.length;
     if (from < 0 || state.sliceDoc(from, head) !== TYPED) return;
