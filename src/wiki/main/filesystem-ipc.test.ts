@@ -8,6 +8,7 @@ import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedNote } from "../common/batch-records";
 import type { WikiRequests } from "../common/channels";
+import { finishBatches } from "./batch";
 import { registerFilesystemIpc } from "./filesystem-ipc";
 import { readNoteRaw } from "./note-files";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
@@ -163,6 +164,8 @@ test("work on many notes lets other requests go first, and leaves alone what the
     snapshot,
   );
   await meanwhile(renaming, () => request("fs:writeNote", last, "Neu"));
+  await finishBatches();
+  for (const { relPath } of snapshot.slice(0, 2)) expect(wiki.read(relPath)).toContain("[b, x]");
   expect(await renaming).toMatchObject({ total: 3, changed: 2, skipped: 1 });
   expect(wiki.read(last)).toContain("Neu");
 
