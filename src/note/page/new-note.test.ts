@@ -3,13 +3,14 @@ import { expect, test, vi } from "vitest";
 import { setTree } from "../../frame/page/app-state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TreeNode } from "../../wiki/common/records";
-import { createNoteInSubCategory } from "./new-note";
+import { createNoteInSubCategory, wireNewNoteButtons } from "./new-note";
 
-const { createNote } = vi.hoisted(() => {
+const { createNote, listTree } = vi.hoisted(() => {
   const createNote = vi.fn(async () => ({ relPath: "A/B/n.md", frontmatter: {} }));
-  const fs = { listTree: async () => [], listTrash: async () => [], createNote };
+  const listTree = vi.fn(async (): Promise<TreeNode[]> => []);
+  const fs = { listTree, listTrash: async () => [], createNote };
   Object.assign(window, { vrelkaAPI: { fs } });
-  return { createNote };
+  return { createNote, listTree };
 });
 vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
@@ -43,4 +44,16 @@ test("no answer is lost on the way to a new note", async () => {
   await done;
   const checklist = "# {title}\n\n- [ ] \n- [ ] \n- [ ] \n";
   expect(createNote).toHaveBeenCalledWith("A/B", "Eintopf", checklist);
+});
+
+test("nobody is asked for a first category while the tree is still to come", async () => {
+  setTree([]);
+  const folder = { type: "folder" as const, children: [] };
+  const category = { ...folder, name: "B", relPath: "A/B" };
+  listTree.mockResolvedValue([{ ...folder, name: "A", relPath: "A", children: [category] }]);
+  wireNewNoteButtons();
+  document.getElementById("btnAddNote")?.click();
+  expect(await enterTitle()).toBe("Neue Notiz");
+  await press('.template-modal [data-action="cancel"]');
+  await press('[data-action="cancel"]');
 });

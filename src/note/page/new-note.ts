@@ -1,5 +1,6 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
 import { focusEditor, getOpenRelPath, insertAtCursor, isDirty } from "../../editor/page/editor";
+import { setTree } from "../../frame/page/app-state";
 import {
   collectMainCategories,
   collectSubCategories,
@@ -12,7 +13,7 @@ import {
 } from "../../frame/page/editor-input-buffer";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { features, type TemplateChoice } from "../../frame/page/features";
-import { createNote, flattenNotes } from "../../frame/page/filesystem";
+import { createNote, flattenNotes, getTree } from "../../frame/page/filesystem";
 import { leaveCurrentRoute } from "../../frame/page/leave-guard";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
@@ -45,7 +46,10 @@ async function savingOpenNote(create: () => Promise<boolean>): Promise<void> {
 }
 
 async function chooseCategoryAndCreate(): Promise<boolean> {
-  if (collectSubCategories(state.tree).length === 0) await createFirstCategories();
+  const hasCategories = () => collectSubCategories(state.tree).length > 0;
+  // The window may have opened just now, with a tree that is still to come.
+  if (!hasCategories()) setTree(await getTree());
+  if (!hasCategories()) await createFirstCategories();
   const categories = collectSubCategories(state.tree);
   const folder = getOpenRelPath()?.split("/").slice(0, -1).join("/") || null;
   const category =
