@@ -20,6 +20,8 @@ import {
 
 const PAGE = "main-window.html";
 const STATE_SAVE_DELAY = 250;
+/** A page that crashes again so soon would only go on crashing. */
+const CRASH_PAUSE = 10_000;
 
 export function createMainWindow(shell: Shell): void {
   // Before the page can show its lock screen, menu and tray must be locked already.
@@ -59,6 +61,7 @@ export function createMainWindow(shell: Shell): void {
   });
   sendFirstUpdateStatus(shell, window);
   reportLoading(shell, window);
+  reloadAfterCrash(window);
   window.on("developer-tools-opened", () => {
     if (shell.appLocked) window.setDeveloperTools(false);
   });
@@ -88,6 +91,15 @@ export function sendFirstUpdateStatus(shell: Shell, window: DesktopWindow): void
   const stop = window.on("loaded", () => {
     stop();
     shell.services.sendUpdateStatus(window);
+  });
+}
+
+/** Without its page a window keeps the last picture of it, and no button works. */
+export function reloadAfterCrash(window: DesktopWindow): void {
+  let lastCrash = 0;
+  window.on("page-crashed", () => {
+    if (Date.now() - lastCrash > CRASH_PAUSE) window.reload({ force: true });
+    lastCrash = Date.now();
   });
 }
 

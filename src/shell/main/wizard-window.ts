@@ -4,7 +4,7 @@ import { WIZARD_MEMBERS } from "../../bridge/common/wizard-members";
 import { connectWindow } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { sendFirstUpdateStatus } from "./main-window";
+import { reloadAfterCrash, sendFirstUpdateStatus } from "./main-window";
 import { secureWindowNavigation } from "./navigation-security";
 import { requestQuit } from "./quit";
 import { liveWindow, type Shell } from "./shell";
@@ -34,6 +34,7 @@ export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
     window.focus();
   });
   sendFirstUpdateStatus(shell, window);
+  reloadAfterCrash(window);
   window.on("load-failed", ({ mainFrame, aborted, description }) => {
     if (!mainFrame || aborted) return;
     console.error("[Vrelka Wiki] Einrichtungsassistent konnte nicht geladen werden:", description);
