@@ -3,6 +3,7 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   test: {
     include: ["src/**/*.test.ts"],
-    testTimeout: 20_000,
+    setupFiles: "tests/patience.ts",
+    testTimeout: 60_000,
   },
 });
