@@ -65,8 +65,9 @@ export function closeSearchDropdown(): void {
   });
 }
 
-/** After the index changed, also when the list is closed but the field still holds a text. */
+/** After the index changed. Who has left the search keeps a free view, whatever the field still holds. */
 export function refreshSearchDropdownForCurrentQuery(): void {
+  if (!searchBox.searchDropdownOpen && document.activeElement !== els.navSearch) return;
   const query = currentQuery();
   const showsFiltered = searchBox.currentDropdownMode === "results" && hasActiveFilters();
   if (query || showsFiltered) renderSearchDropdown(query);

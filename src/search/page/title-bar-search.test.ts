@@ -105,6 +105,19 @@ it("remembers a term once its results are left", () => {
   expect($(".search-dropdown-empty").textContent).toBe("Keine Treffer für „Linux“");
 });
 
+it("shows new results only to those who are still searching", async () => {
+  const { searchFeatures } = await import("./title-bar-search");
+  type("bahn");
+  $("#navSearch").focus();
+  press("Escape");
+  searchFeatures.refreshSearchDropdownForCurrentQuery();
+  expect(shown().open).toBe(true);
+  press("Escape");
+  $("#navSearch").blur();
+  searchFeatures.refreshSearchDropdownForCurrentQuery();
+  expect(shown().open).toBe(false);
+});
+
 it("searches within a scope without closing the list", () => {
   type("bahn");
   expect(shown().results).toBe(30);
