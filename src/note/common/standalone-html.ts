@@ -44,6 +44,7 @@ const BLOCK_STYLES = `
 .copy-btn, .img-size-buttons, .kanban-move-btn { display: none; }
 .markdown-align-center { text-align: center; }
 .markdown-align-right { text-align: right; }
+.icon { width: 1.25em; height: 1.25em; vertical-align: -0.25em; stroke-width: 1.75; }
 .code-block .lang { color: #6a6e76; font-size: 12px; }
 .code-block { margin: 1em 0; }
 .code-block pre { margin: 2px 0 0; }

@@ -18,6 +18,7 @@ import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
 import { chooseFromMenu, signedLabel } from "./button-menu";
 import { noteIndex } from "./shown-note";
+import { svgIcon } from "./svg-icon";
 
 interface Export {
   label: MessageKey;
@@ -109,7 +110,23 @@ async function renderMarkdownForExport(markdown: string): Promise<string> {
     standalone: true,
   });
   for (const link of page.content.querySelectorAll("a.wiki-link")) link.removeAttribute("href");
+  const icons = page.content.querySelectorAll<HTMLImageElement>("img.preview-lib-icon");
+  await Promise.all([...icons].map(drawIconInPlace));
   return page.innerHTML;
+}
+
+/** The pictures of the icon library lie in the application, where the file can't reach them. */
+async function drawIconInPlace(image: HTMLImageElement): Promise<void> {
+  const response = await fetch(image.getAttribute("src") ?? "");
+  if (!response.ok) {
+    image.replaceWith(image.alt);
+    return;
+  }
+  const drawing = svgIcon(await response.text());
+  drawing.removeAttribute("aria-hidden");
+  drawing.setAttribute("role", "img");
+  drawing.setAttribute("aria-label", image.alt);
+  image.replaceWith(drawing);
 }
 
 /** The rules that the page shows formulas with. */

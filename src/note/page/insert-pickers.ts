@@ -53,10 +53,6 @@ export function showBausteinePicker(place: PopoverPlace): void {
   showInsertPicker(place, "callout-picker", t("editor.insertBlock"), blocks);
 }
 
-export function insertKanbanBoard(): void {
-  insertAtCursor(t("editor.blocksSnippet.kanban"));
-}
-
 function showInsertPicker(place: PopoverPlace, look: string, title: string, blocks: Block[]): void {
   if (place instanceof HTMLElement && hasJustClosedItsMenu(place)) return;
   const entries = blocks.flatMap(({ icon, label, data, text, startsGroup }) => {

@@ -66,7 +66,7 @@ export function wireImageDrop(editorContainer: HTMLElement): void {
       if (images.length === 0) return;
       event.preventDefault();
       // The editor's own mark of the place would stay.
-      event.target?.dispatchEvent(new DragEvent("dragend"));
+      event.target?.dispatchEvent(new DragEvent("dragend", { bubbles: true }));
       moveEditorCursorToCoords(event.clientX, event.clientY);
       void insertImageFiles(images);
     },

@@ -1,4 +1,5 @@
 // The picker's surface: tabs, a search field, pills that narrow the sections down, and the icons.
+import { announceStatus } from "../../../frame/page/announce";
 import { element } from "../../../frame/page/element";
 import { t } from "../../../i18n/page/i18n";
 import { followArrowKeys } from "../arrow-keys";
@@ -86,7 +87,9 @@ export function buildPicker(
   function matches(query: string): HTMLElement {
     const found = tab.search(query);
     if (found.length > 0) return element("div", { class: tab.gridClass }, ...found);
-    return element("p", { class: "emoji-empty" }, t("app.wikilink.noMatches", { query }));
+    const none = t("app.wikilink.noMatches", { query });
+    announceStatus(none);
+    return element("p", { class: "emoji-empty" }, none);
   }
 
   function shownSections(): HTMLElement[] {

@@ -1,0 +1,154 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { Key } from "selenium-webdriver";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Application, readNoteFile, startApplication } from "./application";
+
+const ROSES = "Haus/Garten/Rosen.md";
+const ROW = `.nav-link[data-relpath="${ROSES}"]`;
+
+let application: Application;
+
+beforeEach(async () => {
+  application = await startApplication({
+    notes: { [ROSES]: "Neben den Tulpen.\n", "Haus/Garten/Tulpen.md": "Bunt.\n" },
+    config: { categoryStartupBehavior: "allOpen" },
+  });
+  await application.click(ROW);
+  await focusIn(".cm-content");
+});
+afterEach(() => application.stop());
+
+const run = <T>(script: string) => application.driver.executeScript<T>(script);
+const press = (...keys: string[]) =>
+  application.driver
+    .actions()
+    .sendKeys(...keys)
+    .perform();
+const hold = (modifier: string, key: string) =>
+  application.driver.actions().keyDown(modifier).sendKeys(key).keyUp(modifier).perform();
+const config = () => JSON.parse(readFileSync(join(application.wiki, ".wiki-config.json"), "utf8"));
+const focusIn = (selector: string) =>
+  application.wait(
+    () => run<boolean>(`return document.activeElement.matches('${selector}')`),
+    `${selector} has the focus`,
+  );
+const isGone = (selector: string) =>
+  application.wait(
+    () => run<boolean>(`return !document.querySelector('${selector}')`),
+    `${selector} is gone`,
+  );
+
+async function savedText(): Promise<string> {
+  await application.click("#btnSave");
+  const isSaved = "return document.querySelector('#dirtyLabel').textContent.includes('✓')";
+  await application.wait(() => run(isSaved), "the note is saved");
+  return readNoteFile(application, ROSES).replace(/^---\n[\s\S]*?\n---\n/, "");
+}
+
+test("icons and emoji are inserted one after the other, and an icon marks a note in the tree", async () => {
+  const { click, find, wait } = application;
+  await click("#btnEmoji");
+  await focusIn(".icon-picker-search");
+  await press("linux", Key.TAB, Key.TAB, Key.ENTER);
+  await click('[data-tab="emoji"]');
+  await click('.emoji-btn[data-emoji="🌹"]');
+  await press(Key.ESCAPE);
+  await isGone(".icon-picker");
+  expect(await savedText()).toBe("![Linux (Tux)](icon:os/tux)🌹Neben den Tulpen.\n");
+  expect(config().iconRecent).toEqual(["os/tux"]);
+
+  await run(`document.querySelector('${ROW}').focus()`);
+  await hold(Key.SHIFT, Key.F10);
+  await click('.context-menu [data-action="icon"]');
+  await click('.icon-lib-btn[data-icon-id="lifestyle/flame"]');
+  await find(`${ROW} img[src$="lifestyle/flame.svg"]`);
+  await wait(() => config().categoryIcons?.[ROSES] === "lifestyle/flame", "the icon is stored");
+});
+
+test("dropped pictures are stored beside the notes, and one opens large", async () => {
+  const { click, find } = application;
+  await run(`
+    const transfer = new DataTransfer();
+    const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60"/>';
+    for (const content of [[picture], [new ArrayBuffer(20 * 1024 * 1024 + 1)], [picture]]) {
+      transfer.items.add(new File(content, "Foto 1.svg", { type: "image/svg+xml" }));
+    }
+    document.querySelector(".cm-content").dispatchEvent(
+      new DragEvent("drop", { dataTransfer: transfer, bubbles: true, cancelable: true }));`);
+  await focusIn('[data-action="ok"]');
+  const message = "return document.querySelector('.dialog-message').textContent";
+  expect(await run(message)).toContain("20.0 MB");
+  await press(Key.ENTER);
+  await find('#previewContainer [data-img-index="1"]');
+  expect(readdirSync(join(application.wiki, ".attachments")).sort()).toEqual([
+    "Foto_1-1.svg",
+    "Foto_1.svg",
+  ]);
+  const text = await savedText();
+  expect(text).toContain("\n![Foto 1](attachment:Foto_1.svg)\n");
+  expect(text).toContain("\n![Foto 1](attachment:Foto_1-1.svg)\n");
+
+  await click('#previewContainer [data-img-index="0"] > img');
+  await find('.image-lightbox-overlay[aria-label="Bildansicht: Foto 1"]');
+  await press(Key.ESCAPE);
+  await isGone(".image-lightbox-overlay");
+});
+
+test("a table is inserted and edited without the mouse", async () => {
+  const { find } = application;
+  await hold(Key.CONTROL, Key.END);
+  await press("/table");
+  await focusIn(".table-picker .table-grid");
+  await press(Key.ARROW_RIGHT, Key.ARROW_RIGHT, Key.ENTER);
+  await isGone(".table-picker");
+  const table = await find("#previewContainer table");
+  await application.driver.executeScript("arguments[0].focus()", table);
+  await press(Key.ENTER);
+  await focusIn(".table-editor-modal input");
+  await press("Sorte", Key.ENTER, Key.ENTER, "rot | gelb");
+  await press(Key.TAB, "3");
+  await run(`document.querySelector('[data-action="apply"]').click()`);
+  await isGone(".table-editor-modal");
+  expect((await savedText()).trimEnd().split("\n").slice(-4)).toEqual([
+    "| Sorte       | Spalte 2 |",
+    "| ----------- | -------- |",
+    "| Zelle       | Zelle    |",
+    "| rot \\| gelb | 3        |",
+  ]);
+});
+
+test("selected text becomes the text of a link, and the editor's menu moves it", async () => {
+  const { click, find, driver } = application;
+  await hold(Key.CONTROL, Key.HOME);
+  for (const _letter of "Neben") await hold(Key.SHIFT, Key.ARROW_RIGHT);
+  await click('[data-fmt="wikilink"]');
+  await focusIn("#wikiLinkTarget");
+  await press("tul");
+  await find(".wikilink-suggestion");
+  await press(Key.ENTER, Key.ENTER);
+  await isGone(".wikilink-modal");
+  expect(await savedText()).toBe("[[Tulpen|Neben]] den Tulpen.\n");
+
+  await hold(Key.CONTROL, "a");
+  const entry = async (label: string) => {
+    await driver
+      .actions()
+      .contextClick(await find(".cm-line"))
+      .perform();
+    const path = `//*[@class="ectx-text" and text()="${label}"]`;
+    await driver.findElement({ xpath: path }).click();
+    await isGone(".ectx-menu");
+  };
+  await entry("Ausschneiden");
+  await application.wait(
+    () => run("return !document.querySelector('.cm-line').textContent"),
+    "cut",
+  );
+  await entry("Einfügen");
+  await application.wait(
+    () => run("return document.querySelector('.cm-line').textContent"),
+    "paste",
+  );
+  expect(await savedText()).toBe("[[Tulpen|Neben]] den Tulpen.\n");
+});
