@@ -126,7 +126,14 @@ function handleClick({ target }: MouseEvent): void {
   if (inlineAddSub !== undefined) void features.navigation.createSubCategoryFlow(inlineAddSub);
   else if (inlineAddNote !== undefined) void features.note.createNoteInSubCategory(inlineAddNote);
   else if (relpath !== undefined) void navigateTo(noteRoute(relpath));
-  else if (group) toggleCategory(group);
+  else if (group) toggle(group);
+}
+
+/** The row shows its new state by itself: the next refresh need not draw the tree for it. */
+function toggle(group: HTMLElement): void {
+  const isDrawn = lastNavSignature === navTreeSignature();
+  toggleCategory(group);
+  if (isDrawn) lastNavSignature = navTreeSignature();
 }
 
 function handleKey(event: KeyboardEvent): void {

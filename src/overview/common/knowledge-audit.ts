@@ -39,8 +39,14 @@ export function* searchBrokenWikiLinks(
   notes: readonly NoteNode[],
   documents: readonly SearchDocument[],
 ): Steps<BrokenLink[]> {
-  const titles = new Map(notes.map((note) => [note.relPath, visibleNoteTitle(note)]));
-  const known = new Set([...titles.values()].map(foldTitle));
+  const titles = new Map<string, string>();
+  const known = new Set<string>();
+  for (const note of notes) {
+    yield;
+    const title = visibleNoteTitle(note);
+    titles.set(note.relPath, title);
+    known.add(foldTitle(title));
+  }
   const broken: BrokenLink[] = [];
   for (const document of documents) {
     yield;

@@ -39,12 +39,13 @@ export function* searchKnowledgeCareIssues({
 }: KnowledgeCareInput): Steps<KnowledgeCareViewModel> {
   const active = notes.filter(({ frontmatter }) => !isArchived(frontmatter));
   const sources = new Set(active.map(({ relPath }) => relPath));
+  yield;
   const broken = yield* searchBrokenWikiLinks(notes, documents);
-  return {
-    brokenLinks: mergeBrokenLinks(broken.filter((link) => sources.has(link.sourceRelPath))),
-    notesWithoutTags: findNotesWithoutTags(active),
-    emptyNotes: findEmptyNotes(active, documents),
-  };
+  const brokenLinks = mergeBrokenLinks(broken.filter((link) => sources.has(link.sourceRelPath)));
+  yield;
+  const notesWithoutTags = findNotesWithoutTags(active);
+  yield;
+  return { brokenLinks, notesWithoutTags, emptyNotes: findEmptyNotes(active, documents) };
 }
 
 function mergeBrokenLinks(links: BrokenLink[]): BrokenLinkEntry[] {
