@@ -16,7 +16,7 @@ import { updateBurgerButtonLabel } from "./sidebar";
 import { els, state } from "./state";
 import { relabelStatusBar } from "./status-bar";
 import { setTitlebarMaximizeState, updateThemeButtonTitle } from "./title-bar";
-import { updateToastState } from "./update-toast";
+import { relabelUpdateStatus } from "./update-toast";
 import { updateWikiSettings } from "./wiki-settings";
 
 /** Runs right after the engine, which has just written over some of these texts. */
@@ -39,10 +39,7 @@ export function refreshLanguageDependentUi(): void {
   repaintBackupStatus();
   features.sync.updateTitlebarSync();
   features.sync.relabelSync();
-  const { currentSidebarUpdateStatus } = updateToastState;
-  if (currentSidebarUpdateStatus) {
-    features.system.applyCentralUpdateStatus(currentSidebarUpdateStatus);
-  }
+  relabelUpdateStatus();
   void features.plugins.refreshPluginUi();
   void renderCurrentRouteAfterDataChange();
   void refreshIncomingSidebarCount();

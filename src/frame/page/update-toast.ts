@@ -42,6 +42,14 @@ export function restoreUpdateToastAfterTransientToast(): void {
   features.system.renderUpdateToastFromStatus(status);
 }
 
+/** In another language the same status has another toast. */
+export function relabelUpdateStatus(): void {
+  const status = updateToastState.currentSidebarUpdateStatus;
+  if (!status) return;
+  takeDownUpdateToast();
+  features.system.applyCentralUpdateStatus(status);
+}
+
 /** Called once, when the page loads. */
 export function wireUpdateControls(): void {
   document.addEventListener("keydown", dismissUpdateToastByEscape);
@@ -69,11 +77,18 @@ function actOnUpdateStatus(): void {
 function dismissUpdateToastByEscape(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.defaultPrevented) return;
   if (features.lock.isAppLockActive() || features.search.isFilterPanelOpen()) return;
-  const toast = document.querySelector<HTMLElement>(".update-toast[data-update-phase]");
+  const toast = shownUpdateToast();
   if (!toast || toast.dataset.updatePhase === "installing") return;
   event.preventDefault();
   event.stopPropagation();
   updateToastState.dismissedUpdateToastKey = toast.dataset.updateToastKey ?? null;
+  takeDownUpdateToast();
+}
+
+const shownUpdateToast = () =>
+  document.querySelector<HTMLElement>(".update-toast[data-update-phase]");
+
+function takeDownUpdateToast(): void {
+  shownUpdateToast()?.remove();
   updateToastState.lastRenderedUpdateToastKey = null;
-  toast.remove();
 }

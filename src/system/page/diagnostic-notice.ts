@@ -1,7 +1,7 @@
 // Tells the user once of each automatic report that there is one.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
-import { t } from "../../i18n/page/i18n";
+import { type MessageKey, t } from "../../i18n/page/i18n";
 import { showDiagnosticsDialog } from "./diagnostics-ui";
 
 /** Never fails: the start goes on without the notice. */
@@ -18,15 +18,28 @@ export async function showPendingDiagnosticNotice(): Promise<void> {
 
 function showNotice(reportId: string): void {
   for (const notice of document.querySelectorAll(".diagnostics-toast")) notice.remove();
-  const dismiss = noticeButton("dismiss", t("app.update.close"));
-  const view = noticeButton("view", t("app.diagToast.show"));
+  const dismiss = noticeButton("dismiss", "app.update.close");
+  const view = noticeButton("view", "app.diagToast.show");
+  const message = "app.diagToast.message";
+  const region = "app.diagToast.region";
+  // It stays until it is answered, and follows the page into another language.
   const notice = element(
     "div",
-    { class: "diagnostics-toast", role: "region", "aria-label": t("app.diagToast.region") },
+    {
+      class: "diagnostics-toast",
+      role: "region",
+      "aria-label": t(region),
+      "data-i18n-aria": region,
+    },
     element(
       "div",
-      { class: "update-toast-message", role: "status", "aria-live": "polite" },
-      t("app.diagToast.message"),
+      {
+        class: "update-toast-message",
+        role: "status",
+        "aria-live": "polite",
+        "data-i18n": message,
+      },
+      t(message),
     ),
     element("div", { class: "update-toast-actions" }, dismiss, view),
   );
@@ -38,6 +51,7 @@ function showNotice(reportId: string): void {
   });
 }
 
-function noticeButton(action: string, label: string): HTMLButtonElement {
-  return element("button", { type: "button", class: "btn small", "data-action": action }, label);
+function noticeButton(action: string, label: MessageKey): HTMLButtonElement {
+  const attributes = { type: "button", class: "btn small", "data-action": action };
+  return element("button", { ...attributes, "data-i18n": label }, t(label));
 }

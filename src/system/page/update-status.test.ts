@@ -9,7 +9,11 @@ const api = {
 };
 vi.stubGlobal("vrelkaAPI", api);
 const { loadMainWindowPage } = await import("../../frame/page/test-page");
-const { updateToastState, wireUpdateControls } = await import("../../frame/page/update-toast");
+const { relabelUpdateStatus, updateToastState, wireUpdateControls } = await import(
+  "../../frame/page/update-toast"
+);
+const { connectFeatures } = await import("../../frame/page/features");
+const { setLanguage } = await import("../../i18n/page/i18n");
 const { applyCentralUpdateStatus, checkForUpdateAndRender, checkForUpdateOnRequest } = await import(
   "./update-status"
 );
@@ -26,6 +30,7 @@ async function receive(status: Partial<UpdateStatus>): Promise<void> {
 }
 
 loadMainWindowPage();
+connectFeatures({ system: { applyCentralUpdateStatus } });
 wireUpdateControls();
 
 beforeEach(async () => {
@@ -90,6 +95,16 @@ describe("the toast", () => {
     await receive({ phase: "upToDate" });
     expect(toast()).toBeNull();
     expect(updateToastState.dismissedUpdateToastKey).toBeNull();
+  });
+
+  it("follows the page into another language", async () => {
+    await receive({ phase: "downloaded" });
+    setLanguage("en");
+    relabelUpdateStatus();
+    await settled();
+    setLanguage("de");
+    const labels = Array.from(toast()?.querySelectorAll("button") ?? [], (one) => one.textContent);
+    expect(labels).toEqual(["Later", "Restart now"]);
   });
 
   it("tells of missing updates when asked, and not at every start", async () => {
