@@ -1,10 +1,17 @@
 // How the open note is shown while working on it: the view mode, and focus mode, which hides
 // everything around the text.
 import { focusEditor, getOpenRelPath } from "../../editor/page/editor";
+import { shownNoteRelPath } from "./current-route";
 import { focusElement } from "./dialog-focus";
 import { features } from "./features";
 import { setProjectSetting } from "./filesystem";
 import { setViewMode, state, VIEW_MODES } from "./state";
+
+/** The editor keeps its note behind other pages, where commands for it would act unseen. */
+export function showsOpenNote(): boolean {
+  const relPath = getOpenRelPath();
+  return relPath !== null && relPath === shownNoteRelPath();
+}
 
 export function cycleViewMode(): void {
   const next = VIEW_MODES[(VIEW_MODES.indexOf(state.viewMode) + 1) % VIEW_MODES.length] ?? "split";

@@ -1,6 +1,5 @@
 // The commands and notes that the main window's command palette offers.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath } from "../../editor/page/editor";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import { collapseAllCategories, revealActiveNoteInSidebar } from "./active-nav";
@@ -10,7 +9,7 @@ import { isCommandPaletteOpen, openCommandPalette } from "./command-palette-ui";
 import { showMessageDialog } from "./dialog";
 import { features } from "./features";
 import { flattenNotes } from "./filesystem";
-import { cycleViewMode } from "./focus-mode";
+import { cycleViewMode, showsOpenNote } from "./focus-mode";
 import { localizeKeyCombo } from "./key-names";
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
@@ -44,7 +43,6 @@ type Command = [
 ];
 
 const goTo = (route: string) => () => void navigateTo(route);
-const available = () => getOpenRelPath() !== null;
 
 const COMMANDS: Command[] = [
   ["settings", "Settings", () => openSettingsWindow()],
@@ -57,8 +55,8 @@ const COMMANDS: Command[] = [
   ["sync", "Sync", () => els.titlebarSyncStatus.click()],
   ["knowledge-care", "Knowledge", goTo("#knowledge-care")],
   ["trash", "Trash", goTo("#trash")],
-  ["view", "View", cycleViewMode, { shortcut: "Strg + E", available }],
-  ["reveal-note", "Reveal", revealActiveNoteInSidebar, { available }],
+  ["view", "View", cycleViewMode, { shortcut: "Strg + E", available: showsOpenNote }],
+  ["reveal-note", "Reveal", revealActiveNoteInSidebar, { available: showsOpenNote }],
   ["collapse-all", "Collapse", collapseAllCategories],
   ["home", "Home", goTo("#home")],
   ["incoming", "Incoming", goTo("#incoming")],

@@ -1,11 +1,12 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
 
-import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
+import { isDirty, saveUntilClean } from "../../editor/page/editor";
 import type { NoteNode } from "../../wiki/common/records";
 import { setTree } from "./app-state";
-import { currentSlug, shownDraft, shownNoteRelPath } from "./current-route";
+import { currentSlug, shownDraft } from "./current-route";
 import { features } from "./features";
 import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
+import { showsOpenNote } from "./focus-mode";
 import { activeUiDesign, render } from "./render";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setCollapsedGroups, state } from "./state";
@@ -46,8 +47,7 @@ export async function refreshAll(): Promise<void> {
 
 /** Draws the current route again, but never over text that is not on disk yet. */
 export async function renderCurrentRouteAfterDataChange(): Promise<void> {
-  const openRelPath = getOpenRelPath();
-  if (openRelPath !== null && openRelPath === shownNoteRelPath() && isDirty()) {
+  if (showsOpenNote() && isDirty()) {
     const saved = await saveUntilClean(currentOnSaved, currentOnSaveError);
     if (!saved || isDirty()) return;
   }

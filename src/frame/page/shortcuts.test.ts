@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { setProject, setTree } from "./app-state";
 import { closeCommandPalette } from "./command-palette-ui";
+import { setCurrentRoute } from "./current-route";
 import { showMessageDialog } from "./dialog";
 import { closeManagedDialogs } from "./dialog-stack";
 import { connectFeatures } from "./features";
@@ -83,12 +84,18 @@ function press(keys: string, target: Element = document.body): boolean {
   return event.defaultPrevented;
 }
 
+function showNote(relPath: string): void {
+  editor.relPath = relPath;
+  setCurrentRoute(`#note/${relPath}`, { replace: true });
+}
+
 beforeEach(() => {
   closeCommandPalette();
   closeManagedDialogs(".prompt-overlay");
   (document.activeElement as HTMLElement).blur();
   document.body.className = "";
-  Object.assign(editor, { relPath: "b.md", searches: false, focused: false });
+  Object.assign(editor, { searches: false, focused: false });
+  showNote("b.md");
   locked = false;
   filterIsOpen = false;
   setProject({ path: "/wiki", config: { uiDesign: "design2" } });
@@ -119,11 +126,11 @@ test.each([
 });
 
 test("the neighbours of a note are found around the ends of the tree", () => {
-  editor.relPath = "c.md";
+  showNote("c.md");
   press("Alt+ArrowRight");
-  editor.relPath = "a.md";
+  showNote("a.md");
   press("Alt+ArrowLeft");
-  editor.relPath = "gone.md";
+  showNote("gone.md");
   press("Alt+ArrowLeft");
   expect(done).toEqual(["#note/a.md", "#note/c.md"]);
 });
@@ -156,11 +163,11 @@ test("bold and italic need the editor, and what the editor took is not taken twi
   expect(document.activeElement).toBe(els.navSearch);
 });
 
-test("the view goes round, and only with a note", () => {
+test("the view goes round, but not for a note that another page hides", () => {
   const modes = [1, 2, 3].map(() => press("Ctrl+e") && state.viewMode);
   expect(modes).toEqual(["editor", "preview", "split"]);
-  editor.relPath = null;
-  expect(press("Ctrl+e")).toBe(false);
+  setCurrentRoute("#home", { replace: true });
+  expect([press("Ctrl+e"), press("Alt+ArrowRight"), done]).toEqual([false, false, []]);
 });
 
 test("one Escape ends one thing", () => {

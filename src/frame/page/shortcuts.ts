@@ -3,7 +3,6 @@
 import {
   clearSearchInEditor,
   editorHasFocus,
-  getOpenRelPath,
   saveNow,
   wrapSelection,
 } from "../../editor/page/editor";
@@ -11,7 +10,7 @@ import { t } from "../../i18n/page/i18n";
 import { closeCommandPalette, isCommandPaletteOpen } from "./command-palette-ui";
 import { shownDraftId } from "./current-route";
 import { features } from "./features";
-import { cycleViewMode, isFocusMode, toggleFocusMode } from "./focus-mode";
+import { cycleViewMode, isFocusMode, showsOpenNote, toggleFocusMode } from "./focus-mode";
 import { jumpToAdjacentNote, openQuickAccessSlot } from "./note-jumps";
 import { openPalette } from "./palette-commands";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
@@ -24,7 +23,6 @@ import { isTextEntryFocused } from "./text-entry";
 type Action = (event: KeyboardEvent) => boolean;
 
 const isFree = () => !isFocusModeShortcutBlocked();
-const noteIsOpen = () => getOpenRelPath() !== null;
 
 /** "Mod" is Ctrl or Cmd. A modifier in brackets may be held or not. The first match counts. */
 const SHORTCUTS: [keys: string, action: Action][] = [
@@ -39,7 +37,7 @@ const SHORTCUTS: [keys: string, action: Action][] = [
   ["Mod+Alt+Z", undoByToast],
   // The editor deletes a line by Ctrl+Shift+K.
   ["Mod+[Shift]+[Alt]+K", when((event) => isFree() && !event.defaultPrevented, focusSearch)],
-  ["Mod+E", when(() => isFree() && noteIsOpen(), cycleViewMode)],
+  ["Mod+E", when(() => isFree() && showsOpenNote(), cycleViewMode)],
   ["Mod+B", when(isWriting, () => wrapSelection("**", "**", t("editor.boldPlaceholder")))],
   ["Mod+I", when(isWriting, () => wrapSelection("*", "*", t("editor.italicPlaceholder")))],
   ["Mod+N", when(isFree, () => els.btnAddNote.click())],
@@ -80,11 +78,11 @@ function when(condition: (event: KeyboardEvent) => boolean, run: () => void): Ac
 }
 
 function isWriting(): boolean {
-  return noteIsOpen() && editorHasFocus();
+  return showsOpenNote() && editorHasFocus();
 }
 
 function canJump(): boolean {
-  return isFree() && noteIsOpen();
+  return isFree() && showsOpenNote();
 }
 
 /** There the keys select all equal texts. */
@@ -121,9 +119,9 @@ function switchFocusMode(): void {
   toggleFocusMode({ focusWorkArea: isInToolbar });
 }
 
-/** One press ends one thing; what lies above the page has had its turn. */
+/** One press ends one thing, however long it lasts; what lies above the page has had its turn. */
 function endOneThing(event: KeyboardEvent): boolean {
-  if (event.defaultPrevented || !isFree()) return false;
+  if (event.defaultPrevented || event.repeat || !isFree()) return false;
   if (features.search.isFilterPanelOpen()) {
     // The button shows only while the search holds the focus.
     els.searchFilterBtn.focus();

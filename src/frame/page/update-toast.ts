@@ -75,7 +75,7 @@ function actOnUpdateStatus(): void {
 }
 
 function dismissUpdateToastByEscape(event: KeyboardEvent): void {
-  if (event.key !== "Escape" || event.defaultPrevented) return;
+  if (event.key !== "Escape" || event.defaultPrevented || event.repeat) return;
   if (features.lock.isAppLockActive() || features.search.isFilterPanelOpen()) return;
   const toast = shownUpdateToast();
   if (!toast || toast.dataset.updatePhase === "installing") return;
