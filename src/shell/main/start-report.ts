@@ -4,7 +4,7 @@ import { join } from "node:path";
 
 const FAILURES: Record<string, string> = {
   DESKTOP_NO_DISPLAY:
-    "Kein Bildschirm erreichbar. Vrelka-Wiki braucht eine grafische Sitzung (DISPLAY oder WAYLAND_DISPLAY).",
+    "Kein Bildschirm erreichbar. Vrelka-Wiki braucht eine grafische Sitzung (DISPLAY oder WAYLAND_DISPLAY). Ohne eine hilft ein virtueller Bildschirm: xvfb-run -a, vor denselben Befehl gesetzt.",
   DESKTOP_PACKAGES_MISSING:
     "Es fehlen Systempakete für die Fenster. Bitte einmal installieren: sudo apt-get install gjs gir1.2-gtk-3.0 gir1.2-webkit2-4.1 gir1.2-secret-1",
 };
