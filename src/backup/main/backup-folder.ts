@@ -14,18 +14,13 @@ import { tMain } from "../../i18n/main/i18n-main";
 import type { BackupFolderCheck } from "../../settings/common/channels";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
 import { messageOf } from "../../shell/main/shell";
+import { type BackupError, backupError } from "./backup-error";
 import { backupUserMessage } from "./backup-messages";
 import { BACKUP_FILENAME_RE, BACKUP_TEMP_FILENAME_RE } from "./backup-names";
 import { readProjectBackupStatus } from "./backup-status-record";
 
 /** Shows that a folder has been in use. Only its existence counts, and all wikis share it. */
 export const BACKUP_TARGET_MARKER = ".vrelka-wiki-backup-target";
-
-export interface BackupError extends Error {
-  code?: string;
-  /** Shown in place of the text that belongs to the code. */
-  userMessage?: string;
-}
 
 /** For a folder that the user has just chosen: makes it where it is missing, and never fails. */
 export function validateBackupDestinationAccess(
@@ -178,8 +173,4 @@ function quietly(action: () => void): void {
   try {
     action();
   } catch {}
-}
-
-function backupError(code: string, message: string, options?: ErrorOptions): BackupError {
-  return Object.assign(new Error(message, options), { code });
 }

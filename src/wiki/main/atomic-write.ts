@@ -139,7 +139,8 @@ function replaceFile(targetPath: string, write: (temporaryPath: string) => void)
   flushFolder(folder);
 }
 
-function temporaryNameFor(name: string): string {
+/** For a file that is written beside its target; leftovers of such names are cleared away. */
+export function temporaryNameFor(name: string): string {
   const share = cutToBytes(name, TARGET_BYTES_IN_TEMP_NAME);
   return `.${share}.tmp-${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
 }

@@ -1,0 +1,148 @@
+// Lists what of a wiki's folder goes into an archive, and tells whether anything changed since.
+import { lstatSync, readdirSync, statSync } from "node:fs";
+import { join, relative, resolve, sep } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
+import { TRASH_DIRNAME } from "../../wiki/main/project";
+import { takeTurns } from "../../wiki/main/turns";
+import { type BackupError, backupError } from "./backup-error";
+
+export interface ArchiveInventoryEntry {
+  absolutePath: string;
+  /** From the wiki's folder, joined by "/"; that of a folder ends in "/". */
+  archivePath: string;
+  type: "file" | "directory";
+  size: number;
+  mtimeMs: number;
+  ctimeMs: number;
+}
+
+export interface ArchiveInventory {
+  /** A folder stands directly before what it holds. */
+  entries: ArchiveInventoryEntry[];
+  /** Archive paths of the symbolic links, which are neither packed nor followed. */
+  skippedLinks: string[];
+}
+
+export const BACKUP_MANIFEST_NAME = ".wiki-backup-manifest.json";
+export const BACKUP_README_NAME = "LIESMICH-BACKUP.txt";
+
+/** Every archive gets its own manifest and read-me, also of a wiki that was unpacked by hand. */
+const LEFT_OUT_AT_ROOT = [TRASH_DIRNAME, BACKUP_MANIFEST_NAME, BACKUP_README_NAME];
+const collator = new Intl.Collator("de");
+
+export async function collectProjectArchiveInventory(
+  projectPath: string,
+  excludedPaths: readonly string[] = [],
+): Promise<ArchiveInventory> {
+  const root = resolve(projectPath);
+  const excluded = new Set(excludedPaths.map((path) => resolve(path)));
+  const inventory: ArchiveInventory = { entries: [], skippedLinks: [] };
+  const nextTurn = takeTurns();
+
+  async function walk(folder: string): Promise<void> {
+    const names = listNames(folder);
+    for (const name of names) {
+      await nextTurn();
+      const absolutePath = join(folder, name);
+      const isLeftOut =
+        (folder === root && LEFT_OUT_AT_ROOT.includes(name)) ||
+        isAtomicTempFileName(name) ||
+        excluded.has(absolutePath);
+      if (isLeftOut) continue;
+      const path = relative(root, absolutePath);
+      const status = readStatus(absolutePath, path);
+      if (status.isSymbolicLink()) {
+        inventory.skippedLinks.push(archivePathOf(path, false));
+        continue;
+      }
+      const isDirectory = status.isDirectory();
+      if (!isDirectory && !status.isFile()) {
+        throw createArchiveSourceError(tMain("err.export.badFileType"));
+      }
+      const { size, mtimeMs, ctimeMs } = status;
+      inventory.entries.push({
+        absolutePath,
+        archivePath: archivePathOf(path, isDirectory),
+        type: isDirectory ? "directory" : "file",
+        size,
+        mtimeMs,
+        ctimeMs,
+      });
+      if (isDirectory) await walk(absolutePath);
+    }
+  }
+
+  requireFolder(root);
+  await walk(root);
+  refuseBadNames(inventory.entries);
+  return inventory;
+}
+
+/** Raises an error when anything was added, removed or changed between the two. */
+export function assertSameArchiveInventory(
+  expected: ArchiveInventory,
+  actual: ArchiveInventory,
+): void {
+  const stateOf = ({ type, size, mtimeMs, ctimeMs }: ArchiveInventoryEntry) =>
+    [type, size, mtimeMs, ctimeMs].join(" ");
+  const states = new Map(actual.entries.map((entry) => [entry.archivePath, stateOf(entry)]));
+  const isSame =
+    expected.entries.length === actual.entries.length &&
+    expected.entries.every((entry) => states.get(entry.archivePath) === stateOf(entry));
+  if (!isSame) throw createArchiveSourceError(tMain("err.export.changedDuring"));
+}
+
+export function archivePathOf(relativePath: string, isDirectory: boolean): string {
+  return relativePath.split(sep).join("/") + (isDirectory ? "/" : "");
+}
+
+export function createArchiveSourceError(message: string, cause?: unknown): BackupError {
+  return backupError("BACKUP_SOURCE_CHANGED", message, cause === undefined ? {} : { cause });
+}
+
+function requireFolder(root: string): void {
+  let isFolder = false;
+  let cause: unknown;
+  try {
+    isFolder = statSync(root).isDirectory();
+  } catch (error) {
+    cause = error;
+  }
+  if (!isFolder) throw createArchiveSourceError(tMain("err.export.notReadable"), cause);
+}
+
+function listNames(folder: string): string[] {
+  try {
+    return readdirSync(folder).sort(collator.compare);
+  } catch (error) {
+    throw createArchiveSourceError(tMain("err.export.incomplete"), error);
+  }
+}
+
+function readStatus(absolutePath: string, path: string) {
+  try {
+    return lstatSync(absolutePath);
+  } catch (error) {
+    // A name whose bytes are no text can't be asked for, let alone packed.
+    if (path.includes("\ufffd")) throw badName(path);
+    throw createArchiveSourceError(tMain("err.export.fileGone"), error);
+  }
+}
+
+/** What an archive can't tell apart, or what no restore would accept. */
+function refuseBadNames(entries: readonly ArchiveInventoryEntry[]): void {
+  const spellings = new Map<string, string>();
+  for (const { archivePath } of entries) {
+    const path = archivePath.replace(/\/$/, "");
+    const form = path.normalize("NFC");
+    const isTaken = (spellings.get(form) ?? path) !== path;
+    if (isTaken || path.includes("\\") || /^[A-Za-z]:/.test(path)) throw badName(path);
+    spellings.set(form, path);
+  }
+}
+
+function badName(path: string): BackupError {
+  const userMessage = tMain("err.export.badName", { path });
+  return Object.assign(backupError("BACKUP_BAD_NAME", userMessage), { userMessage });
+}

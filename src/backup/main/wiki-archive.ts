@@ -1,0 +1,239 @@
+// Packs a wiki into one ZIP archive that never mixes two states of it: when anything changes while it
+// is written, there is no archive. Backups hold everything; exports go to others and hold no secrets.
+import { createHash, type Hash } from "node:crypto";
+import { createReadStream, readdirSync, readFileSync } from "node:fs";
+import { type FileHandle, open, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import { isRecord } from "../../wiki/main/object-utils";
+import { CONFIG_FILENAME } from "../../wiki/main/project";
+import { takeTurns } from "../../wiki/main/turns";
+import {
+  type ArchiveInventory,
+  type ArchiveInventoryEntry,
+  assertSameArchiveInventory,
+  BACKUP_MANIFEST_NAME,
+  BACKUP_README_NAME,
+  collectProjectArchiveInventory,
+  createArchiveSourceError,
+} from "./archive-inventory";
+import { codeOf, stopIfAborted } from "./backup-error";
+import { replaceFile } from "./replace-file";
+import { checkZipStructure } from "./zip-structure";
+import { createZipWriter, type ZipWriter } from "./zip-writer";
+
+/** Set by the build. */
+declare const APPLICATION_VERSION: string | undefined;
+
+export interface ZipProjectOptions {
+  signal?: AbortSignal;
+  /** The destination is the caller's own temporary file, who checks it and gives it its name. */
+  stagingTarget?: boolean;
+  /** Writes the form for others: without passwords, addresses and checksums. */
+  sanitizeConfig?: boolean;
+}
+
+interface BackupManifest {
+  schemaVersion: 1;
+  appVersion: string | null;
+  createdAt: string;
+  skippedSymlinks: string[];
+  /** SHA-256 of every file by its path. */
+  files: Record<string, string>;
+}
+
+export const BACKUP_README_TEXT = `Vrelka-Wiki Backup
+
+Dieses Archiv ist ein normales ZIP. Entpacke es mit jedem ZIP-Programm.
+- Jede Notiz ist eine Markdown-Datei (.md) mit YAML-Kopf (Titel, Tags, Kategorie).
+- Ordner sind Kategorien. Anhänge liegen gesammelt im versteckten Ordner .attachments ganz oben im Wiki.
+- Im Text steht ein Bild als attachment:name.png, die Datei liegt unter .attachments/name.png im Wiki-Stamm.
+- [[Titel]] ist ein Wiki-Link auf die Notiz mit diesem Titel.
+- .wiki-config.json enthält die Einstellungen (Reihenfolge, Symbole, Favoriten).
+- .wiki-backup-manifest.json enthält SHA-256-Prüfsummen aller Dateien. Sie schützen vor Beschädigung, nicht vor absichtlicher Änderung.
+- Plugins, Designs und Sprachpakete liegen nicht im Wiki und sind nicht im Backup.
+
+Von Hand entpackt: Entferne in .wiki-config.json die Einträge backupPath, sync und wikiId, sonst sichert die Kopie in den Ordner des Originals und gleicht mit dessen Server ab.
+Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederherstellen.
+`;
+
+/** Read at once; larger files are streamed. */
+const SMALL = 64 * 1024;
+const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
+/** Files at the root that hold the same as the settings that an export leaves out. */
+const PRIVATE_FILE =
+  /^\.wiki-sync-manifest\.json$|^\.wiki-config\.json\.(bak|corrupt)$|^\.{1,2}wiki-(config|sync-manifest)\.json\.tmp-/;
+
+/** After a failure the destination is as it was, or gone when it is a staging target. */
+export async function zipProjectTo(
+  projectPath: string,
+  destFilePath: string,
+  options: ZipProjectOptions = {},
+): Promise<void> {
+  const excluded = [destFilePath, ...(options.sanitizeConfig ? privateFiles(projectPath) : [])];
+  const pack = async (path: string) => {
+    const inventory = await collectProjectArchiveInventory(projectPath, excluded);
+    await zipInventoryTo(inventory, path, options);
+    const after = await collectProjectArchiveInventory(projectPath, excluded);
+    assertSameArchiveInventory(inventory, after);
+  };
+  if (options.stagingTarget) {
+    try {
+      await pack(destFilePath);
+    } catch (error) {
+      await rm(destFilePath, { force: true }).catch(() => {});
+      throw error;
+    }
+    return;
+  }
+  await replaceFile(destFilePath, async (temporaryPath) => {
+    // A new file changes the times of its folder, which may lie in the wiki.
+    await (await open(temporaryPath, "wx", 0o600)).close();
+    await pack(temporaryPath);
+  });
+}
+
+export async function zipInventoryTo(
+  inventory: ArchiveInventory,
+  destFilePath: string,
+  { signal, sanitizeConfig = false }: ZipProjectOptions = {},
+): Promise<void> {
+  stopIfAborted(signal);
+  const output = await open(destFilePath, "w+", 0o600);
+  try {
+    const zip = createZipWriter(output);
+    const digests = new Map<string, string>();
+    const nextTurn = takeTurns();
+    for (const entry of inventory.entries) {
+      await nextTurn();
+      stopIfAborted(signal);
+      if (entry.type === "directory") {
+        await zip.addFolder(entry.archivePath, new Date(entry.mtimeMs));
+      } else if (sanitizeConfig && entry.archivePath === CONFIG_FILENAME) {
+        await addText(zip, CONFIG_FILENAME, sanitizeConfigForExport(readSource(entry).toString()));
+      } else {
+        digests.set(entry.archivePath, await addSource(zip, entry, signal));
+      }
+    }
+    const planned = inventory.entries.map(({ archivePath }) => archivePath);
+    if (!sanitizeConfig) {
+      const manifest = buildManifest(inventory, digests);
+      await addText(zip, BACKUP_MANIFEST_NAME, JSON.stringify(manifest, null, 2));
+      await addText(zip, BACKUP_README_NAME, BACKUP_README_TEXT);
+      planned.push(BACKUP_MANIFEST_NAME, BACKUP_README_NAME);
+    }
+    await zip.finish();
+    await requireEntries(output, planned);
+  } catch (error) {
+    await output.close().catch(() => {});
+    stopIfAborted(signal);
+    throw error;
+  }
+  await output.close();
+}
+
+/** What can't be understood is left out whole, so that nothing secret gets through. */
+export function sanitizeConfigForExport(text: string): string {
+  let config: unknown;
+  try {
+    config = JSON.parse(text);
+  } catch {}
+  const shared = Object.entries(isRecord(config) ? config : {}).filter(
+    ([key]) => !PRIVATE_SETTINGS.includes(key),
+  );
+  return `${JSON.stringify(Object.fromEntries(shared), null, 2)}\n`;
+}
+
+/** Tells a wiki that changed from a disk that is full. */
+export function archiveSourceProcessingError(error: unknown): unknown {
+  switch (codeOf(error)) {
+    case "ENOENT":
+      return createArchiveSourceError(tMain("err.export.vanished"), error);
+    case "EACCES":
+    case "EPERM":
+    case "EBUSY":
+    case "EIO":
+      return createArchiveSourceError(tMain("err.export.readIncomplete"), error);
+    default:
+      return error;
+  }
+}
+
+function privateFiles(projectPath: string): string[] {
+  try {
+    return readdirSync(projectPath)
+      .filter((name) => PRIVATE_FILE.test(name))
+      .map((name) => join(projectPath, name));
+  } catch (error) {
+    throw createArchiveSourceError(tMain("err.export.notReadable"), error);
+  }
+}
+
+/** Answers the checksum of exactly the bytes that went into the archive. */
+async function addSource(
+  zip: ZipWriter,
+  entry: ArchiveInventoryEntry,
+  signal: AbortSignal | undefined,
+): Promise<string> {
+  const hash = createHash("sha256");
+  const modified = new Date(entry.mtimeMs);
+  if (entry.size <= SMALL) {
+    const content = readSource(entry);
+    hash.update(content);
+    await zip.addFile(entry.archivePath, modified, content);
+  } else {
+    const content = { size: entry.size, chunks: streamSource(entry, hash) };
+    await zip.addFile(entry.archivePath, modified, content, signal);
+  }
+  return hash.digest("hex");
+}
+
+function readSource({ absolutePath }: ArchiveInventoryEntry): Buffer {
+  try {
+    return readFileSync(absolutePath);
+  } catch (error) {
+    throw archiveSourceProcessingError(error);
+  }
+}
+
+async function* streamSource(
+  { absolutePath }: ArchiveInventoryEntry,
+  hash: Hash,
+): AsyncGenerator<Buffer> {
+  try {
+    for await (const chunk of createReadStream(absolutePath)) {
+      hash.update(chunk);
+      yield chunk;
+    }
+  } catch (error) {
+    throw archiveSourceProcessingError(error);
+  }
+}
+
+function addText(zip: ZipWriter, name: string, text: string): Promise<void> {
+  return zip.addFile(name, new Date(), Buffer.from(text));
+}
+
+function buildManifest(
+  { skippedLinks }: ArchiveInventory,
+  digests: Map<string, string>,
+): BackupManifest {
+  return {
+    schemaVersion: 1,
+    appVersion: typeof APPLICATION_VERSION === "string" ? APPLICATION_VERSION : null,
+    createdAt: new Date().toISOString(),
+    skippedSymlinks: skippedLinks,
+    files: Object.fromEntries(digests),
+  };
+}
+
+/** The last look at what was written, through the eyes of a reader. */
+async function requireEntries(output: FileHandle, planned: string[]): Promise<void> {
+  const written = await checkZipStructure(output);
+  if (written.length < planned.length) {
+    throw createArchiveSourceError(tMain("err.export.missingFiles"));
+  }
+  if (written.some((name, index) => name.toString() !== planned[index])) {
+    throw createArchiveSourceError(tMain("err.export.zipMismatch"));
+  }
+}
