@@ -103,32 +103,30 @@ function drawOutdated(): void {
   outdated = false;
   const { pane, source } = open;
   const text = source.readText();
-  const show = (content: HTMLElement) => {
-    const { scrollTop } = pane;
-    const sections = foldableSections(pane);
-    unmarkMissingPictures(pane);
-    showChangedBlocks(pane, content);
-    markMissingPictures(pane);
-    restoreSections(pane, sections);
-    pane.scrollTop = scrollTop;
+  const finishDrawing = () => {
     source.onRendered(pane, text);
     markMatches(pane, search);
     if (isShown(pane)) drawOutdated();
   };
-  if (!text.trim()) {
-    show(emptyState());
-    return;
-  }
   const patience = pane.firstChild ? undefined : FIRST_DRAWING_MS;
-  drawing = workInTurns(contentOf(text, source), show, patience);
+  const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience);
+  if (unfinished) drawing = unfinished;
 }
 
-function* contentOf(
+function* draw(
+  pane: HTMLElement,
   text: string,
   { getNoteIndex, projectPath }: PreviewSource,
-): Steps<HTMLElement> {
+): Steps<void> {
   try {
-    return yield* renderInSteps(text, { noteIndex: getNoteIndex(), projectPath });
+    const content = text.trim()
+      ? yield* renderInSteps(text, { noteIndex: getNoteIndex(), projectPath })
+      : emptyState();
+    const sections = foldableSections(pane);
+    unmarkMissingPictures(pane);
+    yield* showChangedBlocks(pane, content);
+    markMissingPictures(pane);
+    restoreSections(pane, sections);
   } finally {
     drawing = null;
   }

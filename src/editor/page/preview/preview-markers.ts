@@ -3,9 +3,16 @@ import type { Placeholders } from "../../common/preview/placeholders";
 import { previewLabel } from "./labels";
 import { placeholderPattern, replacePlaceholdersInTextNodes } from "./text-placeholders";
 
-/** Numbers the checkboxes in document order, as the edits of the source count them. */
-export function insertTaskCheckboxes(fragment: DocumentFragment, placeholders: Placeholders): void {
-  let count = 0;
+/**
+ * Numbers the checkboxes in document order, as the edits of the source count them. Returns the number
+ * for the next one.
+ */
+export function insertTaskCheckboxes(
+  fragment: DocumentFragment,
+  placeholders: Placeholders,
+  first: number,
+): number {
+  let count = first;
   const pattern = placeholderPattern(placeholders, "TASKCHECKBOX_([01])");
   replacePlaceholdersInTextNodes(fragment, pattern, ([, checked]) => {
     const input = document.createElement("input");
@@ -14,6 +21,7 @@ export function insertTaskCheckboxes(fragment: DocumentFragment, placeholders: P
     input.toggleAttribute("checked", checked === "1");
     return input;
   });
+  return count;
 }
 
 export function labelTaskCheckboxes(fragment: DocumentFragment): void {

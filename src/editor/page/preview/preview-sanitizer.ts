@@ -71,31 +71,37 @@ export function* sanitizePreviewHtml(
 ): Steps<HTMLElement> {
   const inert = document.implementation.createHTMLDocument();
   const fragment = inert.createDocumentFragment();
-  for (const html of pieces) {
-    fragment.append(cleanFragment(html, PREVIEW_SANITIZE_CONFIG));
-    yield;
-  }
   const { placeholders } = context;
-  const steps = [
-    () => alignCells(fragment),
-    () => restoreLeftoverPlaceholders(fragment, placeholders, "attributes"),
-    () => markHighlights(fragment),
-    () => insertMathNodes(fragment, context),
-    () => insertWikiLinkAnchors(fragment, context),
-    () => insertTaskCheckboxes(fragment, placeholders),
-    () => restoreLeftoverPlaceholders(fragment, placeholders, "texts"),
-    () => labelTaskCheckboxes(fragment),
-    () => applyProgress(fragment),
-    () => markKanbanCards(fragment),
-    () => restrictPreviewLinks(fragment),
-    () => addCodeCopyButtons(fragment),
-    () => markPreviewTables(fragment),
-    () => wrapPreviewImages(fragment, context),
+  let tasks = 0;
+  const steps: ((piece: DocumentFragment) => void)[] = [
+    (piece) => alignCells(piece),
+    (piece) => restoreLeftoverPlaceholders(piece, placeholders, "attributes"),
+    (piece) => markHighlights(piece),
+    (piece) => insertMathNodes(piece, context),
+    (piece) => insertWikiLinkAnchors(piece, context),
+    (piece) => {
+      tasks = insertTaskCheckboxes(piece, placeholders, tasks);
+    },
+    (piece) => restoreLeftoverPlaceholders(piece, placeholders, "texts"),
+    (piece) => labelTaskCheckboxes(piece),
+    (piece) => applyProgress(piece),
+    (piece) => restrictPreviewLinks(piece),
+    (piece) => addCodeCopyButtons(piece),
   ];
-  for (const step of steps) {
-    step();
+  for (const html of pieces) {
+    const piece = cleanFragment(html, PREVIEW_SANITIZE_CONFIG);
     yield;
+    for (const step of steps) {
+      step(piece);
+      yield;
+    }
+    fragment.append(piece);
   }
+  // These are numbered over the whole note.
+  markKanbanCards(fragment);
+  markPreviewTables(fragment);
+  wrapPreviewImages(fragment, context);
+  yield;
   const root = inert.createElement("div");
   root.className = "preview-content";
   root.append(fragment);

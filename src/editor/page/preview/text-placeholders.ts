@@ -12,11 +12,12 @@ export function replacePlaceholdersInTextNodes(
   makeNode: (match: RegExpExecArray, parent: Element) => Node | null,
 ): void {
   for (const node of textNodes(root)) {
+    const matches = [...node.data.matchAll(pattern)];
     const parent = node.parentElement;
-    if (parent?.closest("code, pre")) continue;
+    if (matches.length === 0 || parent?.closest("code, pre")) continue;
     const pieces: (Node | string)[] = [];
     let end = 0;
-    for (const match of node.data.matchAll(pattern)) {
+    for (const match of matches) {
       const made = makeNode(match, parent ?? document.createElement("div"));
       if (!made) continue;
       pieces.push(node.data.slice(end, match.index), made);
