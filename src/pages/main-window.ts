@@ -33,11 +33,7 @@ import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-no
 import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
-import { lastEditedNote, quickAccessNotes } from "../overview/page/dashboard-data";
-import { renderHome } from "../overview/page/home";
-import { renderHomeDesign2 } from "../overview/page/home-design2";
-import { renderHomeDesign4 } from "../overview/page/home-design4";
-import { countKnowledgeCareIssues } from "../overview/page/knowledge-care-issues";
+import { overviewFeatures } from "../overview/page/overview-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
 import { showBugReportModal } from "../system/page/bug-report";
@@ -63,14 +59,7 @@ connectFeatures({
     showIconPicker,
     resolveIconLibraryPath,
   },
-  overview: {
-    renderHome,
-    renderHomeDesign2,
-    renderHomeDesign4,
-    lastEditedNote,
-    quickAccessNotes,
-    countKnowledgeCareIssues,
-  },
+  overview: overviewFeatures,
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
   system: {

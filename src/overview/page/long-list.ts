@@ -1,19 +1,41 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
 // block as high as its rows, which becomes the rows when it is scrolled near.
 
-const FIRST_PORTION = 50;
+export const FIRST_PORTION = 50;
 const PORTION = 25;
 const NEAR = "600px 0px";
+
+/** Fills a list that is on the page already, where its first row shows how high the others are. */
+export function fillLongList<Item>(
+  list: HTMLElement,
+  items: readonly Item[],
+  build: (item: Item) => HTMLElement,
+  scroller: HTMLElement,
+): void {
+  const [first, ...others] = items.slice(0, FIRST_PORTION).map(build);
+  if (!first) return;
+  list.append(first, ...others);
+  if (items.length <= FIRST_PORTION) return;
+  const rowHeight = first.getBoundingClientRect().height;
+  list.append(...laterEntries(items, build, { scroller, rowHeight }));
+}
 
 /** The entries of a list that `scroller` scrolls; every row is as high as `rowHeight`. */
 export function longListEntries<Item>(
   items: readonly Item[],
   build: (item: Item) => HTMLElement,
-  { scroller, rowHeight }: { scroller: HTMLElement; rowHeight: number },
+  place: { scroller: HTMLElement; rowHeight: number },
 ): HTMLElement[] {
   const entries = items.slice(0, FIRST_PORTION).map(build);
   if (items.length <= FIRST_PORTION) return entries;
+  return [...entries, ...laterEntries(items, build, place)];
+}
 
+function laterEntries<Item>(
+  items: readonly Item[],
+  build: (item: Item) => HTMLElement,
+  { scroller, rowHeight }: { scroller: HTMLElement; rowHeight: number },
+): HTMLElement[] {
   const waiting = new WeakMap<Element, readonly Item[]>();
   const buildPortions: IntersectionObserverCallback = (changes, observer) => {
     for (const { isIntersecting, target } of changes) {
@@ -23,13 +45,14 @@ export function longListEntries<Item>(
     }
   };
   const observer = new IntersectionObserver(buildPortions, { root: scroller, rootMargin: NEAR });
+  const portions: HTMLElement[] = [];
   for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
     const portion = document.createElement("div");
     const held = items.slice(start, start + PORTION);
     portion.style.height = `${held.length * rowHeight}px`;
     waiting.set(portion, held);
     observer.observe(portion);
-    entries.push(portion);
+    portions.push(portion);
   }
-  return entries;
+  return portions;
 }

@@ -44,5 +44,5 @@ export function trashRowSelectHtml(
 ): string {
   const title = escapeHtml(t("app.dash.selectTitle"));
   const label = escapeHtml(t("app.dash.selectAria", { title: item.title }));
-  return `<label class="${className}" title="${title}"><input type="checkbox" data-select="${escapeHtml(item.trashRelPath)}" aria-label="${label}"></label>`;
+  return `<label class="${className}" title="${title}"><input type="checkbox" class="row-select-checkbox" data-select="${escapeHtml(item.trashRelPath)}" aria-label="${label}"></label>`;
 }

@@ -1,0 +1,22 @@
+// What the rest of the main window uses of the overview pages.
+import type { OverviewFeatures } from "../../frame/page/features";
+import { lastEditedNote, quickAccessNotes } from "./dashboard-data";
+import { renderHome } from "./home";
+import { renderHomeDesign2 } from "./home-design2";
+import { renderHomeDesign4 } from "./home-design4";
+import { countKnowledgeCareIssues } from "./knowledge-care-issues";
+import { renderTrash } from "./trash";
+import { renderTrashDesign2 } from "./trash-design2";
+import { renderTrashDesign4 } from "./trash-design4";
+
+export const overviewFeatures: Partial<OverviewFeatures> = {
+  renderHome,
+  renderHomeDesign2,
+  renderHomeDesign4,
+  renderTrash,
+  renderTrashDesign2,
+  renderTrashDesign4,
+  lastEditedNote,
+  quickAccessNotes,
+  countKnowledgeCareIssues,
+};

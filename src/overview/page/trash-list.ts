@@ -1,0 +1,134 @@
+// The list of the trash: its rows, the filter above them, and the boxes that tick entries for
+// deletion. What the filter hides is never ticked, so nothing goes that can't be seen.
+import { type Steps, type Work, workInTurns } from "../../editor/common/steps";
+import { showConfirmDialog } from "../../frame/page/dialog";
+import { showFailure } from "../../frame/page/failure-dialog";
+import { deleteFromTrash } from "../../frame/page/filesystem";
+import { els } from "../../frame/page/state";
+import { t } from "../../i18n/page/i18n";
+import type { TrashListItem } from "../../wiki/common/trash-records";
+import { FIRST_PORTION, fillLongList } from "./long-list";
+
+/** For a list that is on the page, below its controls. */
+export function fillTrashList({
+  listEl,
+  entries,
+  buildRow,
+  rerender,
+}: {
+  listEl: HTMLElement;
+  entries: readonly TrashListItem[];
+  buildRow: (entry: TrashListItem) => HTMLElement;
+  rerender: () => Promise<void>;
+}): void {
+  /** By name in the trash. Of a long list only the rows near the view are built. */
+  const rows = new Map<string, HTMLElement>();
+  let seen = entries;
+  let ticked: ReadonlySet<string> = new Set();
+  let search: Work | null = null;
+
+  const rowOf = (entry: TrashListItem) => {
+    const row = rows.get(entry.trashRelPath) ?? buildRow(entry);
+    rows.set(entry.trashRelPath, row);
+    boxIn(row).checked = ticked.has(entry.trashRelPath);
+    return row;
+  };
+  const tick = (names: string[]) => {
+    ticked = new Set(names);
+    for (const [name, row] of rows) boxIn(row).checked = ticked.has(name);
+    showCount(ticked.size, seen.length);
+  };
+  const showOnly = (found: readonly TrashListItem[]) => {
+    seen = found;
+    const names = new Set(found.map(nameOf));
+    for (const [name, row] of rows) row.hidden = !names.has(name);
+    if (entries.length > FIRST_PORTION) {
+      listEl.replaceChildren();
+      fillLongList(listEl, found, rowOf, els.contentScroll);
+    }
+    tick([...ticked].filter((name) => names.has(name)));
+  };
+
+  fillLongList(listEl, entries, rowOf, els.contentScroll);
+  listEl.addEventListener("change", ({ target }) => {
+    const { checked, dataset } = target as HTMLInputElement;
+    const others = [...ticked].filter((name) => name !== dataset.select);
+    tick(checked ? [...others, dataset.select ?? ""] : others);
+  });
+  control("trashSelectAll")?.addEventListener("change", ({ target }) => {
+    tick((target as HTMLInputElement).checked ? seen.map(nameOf) : []);
+  });
+  control("trashFilter")?.addEventListener("input", ({ target }) => {
+    search?.stop();
+    const sought = (target as HTMLInputElement).value.trim().toLocaleLowerCase("de");
+    search = workInTurns(searchRows(entries, rowOf, sought), showOnly);
+  });
+  wireTrashMultiDelete({ ticked: () => [...ticked], rerender });
+}
+
+function* searchRows(
+  entries: readonly TrashListItem[],
+  rowOf: (entry: TrashListItem) => HTMLElement,
+  sought: string,
+): Steps<readonly TrashListItem[]> {
+  if (!sought) return entries;
+  const found: TrashListItem[] = [];
+  for (const entry of entries) {
+    if (rowOf(entry).textContent.toLocaleLowerCase("de").includes(sought)) found.push(entry);
+    yield;
+  }
+  return found;
+}
+
+function wireTrashMultiDelete({
+  ticked,
+  rerender,
+}: {
+  /** Names in the trash. */
+  ticked: () => string[];
+  rerender: () => Promise<void>;
+}): void {
+  const button = control("btnDeleteSelected");
+  button?.addEventListener("click", async () => {
+    const names = ticked();
+    if (!(await confirmDeletion(names.length))) return;
+    button.disabled = true;
+    try {
+      await deleteFromTrash(names);
+    } catch (error) {
+      button.disabled = false;
+      await showFailure(t("app.trash.deleteFailedTitle"), error, t("app.trash.deleteFailedBody"));
+      return;
+    }
+    await rerender();
+  });
+}
+
+function confirmDeletion(count: number): Promise<boolean> {
+  return showConfirmDialog({
+    title: count === 1 ? t("app.trash.deleteOneTitle") : t("app.trash.deleteManyTitle", { count }),
+    message: t("app.trash.deleteBody"),
+    confirmLabel: t("app.trash.deleteConfirm"),
+    danger: true,
+  });
+}
+
+function showCount(count: number, total: number): void {
+  const text = count > 0 ? t("app.trash.selectedCount", { count }) : "";
+  document.getElementById("trashSelectCount")?.replaceChildren(text);
+  const selectAll = control("trashSelectAll");
+  if (selectAll) {
+    selectAll.checked = count > 0 && count === total;
+    selectAll.indeterminate = count > 0 && count < total;
+  }
+  const button = control("btnDeleteSelected");
+  if (button) button.disabled = count === 0;
+}
+
+const nameOf = ({ trashRelPath }: TrashListItem): string => trashRelPath;
+
+const boxIn = (row: HTMLElement): HTMLInputElement =>
+  row.querySelector("[data-select]") as HTMLInputElement;
+
+/** Fields and buttons have in common what is needed here. */
+const control = (id: string): HTMLInputElement | null => document.querySelector(`#${id}`);

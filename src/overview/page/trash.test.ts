@@ -1,0 +1,110 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { setProject } from "../../frame/page/app-state";
+import { setCurrentRoute } from "../../frame/page/current-route";
+import { connectFeatures } from "../../frame/page/features";
+import { render } from "../../frame/page/render";
+import { els } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { TrashListItem } from "../../wiki/common/trash-records";
+import { overviewFeatures } from "./overview-features";
+
+const { fs } = vi.hoisted(() => {
+  const fs = {
+    listTree: vi.fn(async () => []),
+    getSearchDocuments: vi.fn(async () => []),
+    listTrash: vi.fn(async (): Promise<unknown> => []),
+    deleteFromTrash: vi.fn(async (_names: string[]) => ({})),
+    restoreFromTrash: vi.fn(async (_name: string) => ({})),
+    emptyTrash: vi.fn(async () => ({})),
+  };
+  Object.assign(window, { vrelkaAPI: { fs } });
+  return { fs };
+});
+
+loadMainWindowPage();
+connectFeatures({ overview: overviewFeatures });
+
+const entry = (name: string): TrashListItem => ({
+  trashRelPath: `${name}.md`,
+  type: "note",
+  title: name,
+  originalRelPath: `Haus/${name}.md`,
+  deletedAt: "2024-01-01T12:00:00.000Z",
+});
+const NINE = ["Apfel", "Birne", "Dattel", "Feige", "Kirsche", "Mango", "Melone", "Olive", "Quitte"];
+
+const find = <Found extends HTMLElement>(selector: string) =>
+  document.querySelector<Found>(selector) as Found;
+const boxOf = (name: string) => find<HTMLInputElement>(`[data-select="${name}.md"]`);
+const deleteButton = () => find<HTMLButtonElement>("#btnDeleteSelected");
+const dialogTitle = () => document.querySelector(".prompt-title")?.textContent;
+
+function filter(text: string): void {
+  const field = find<HTMLInputElement>("#trashFilter");
+  field.value = text;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+async function showTrash(names: string[], uiDesign = "classic"): Promise<void> {
+  setProject({ path: "/wiki", config: { uiDesign } });
+  setCurrentRoute("#trash", { replace: true });
+  fs.listTrash.mockResolvedValue(names.map(entry));
+  await render();
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  for (const overlay of document.querySelectorAll(".prompt-overlay")) overlay.remove();
+});
+
+test.each(["classic", "design2", "design4"])("%s deletes only what can be seen", async (design) => {
+  await showTrash(NINE, design);
+  boxOf("Apfel").click();
+  boxOf("Mango").click();
+  expect(find("#trashSelectCount").textContent).toBe("2 ausgewählt");
+  filter(" MANGO");
+  const selectAll = find<HTMLInputElement>("#trashSelectAll");
+  expect([boxOf("Apfel").checked, selectAll.checked]).toEqual([false, true]);
+  filter("");
+  expect([selectAll.checked, selectAll.indeterminate]).toEqual([false, true]);
+
+  deleteButton().click();
+  expect(dialogTitle()).toBe("Eintrag endgültig löschen?");
+  fs.listTrash.mockResolvedValue([entry("Apfel")]);
+  find('.prompt-overlay [data-action="ok"]').click();
+  await vi.waitUntil(() => !boxOf("Mango"));
+  expect(fs.deleteFromTrash.mock.calls).toEqual([[["Mango.md"]]]);
+  expect(els.trashCount.textContent).toBe("1");
+});
+
+test("a refused deletion keeps the selection", async () => {
+  await showTrash(["Apfel", "Birne"]);
+  fs.deleteFromTrash.mockRejectedValueOnce(new Error("Der Papierkorbindex ist beschädigt."));
+  find("#trashSelectAll").click();
+  deleteButton().click();
+  expect(dialogTitle()).toBe("2 Einträge endgültig löschen?");
+  find('.prompt-overlay [data-action="ok"]').click();
+  await vi.waitUntil(() => dialogTitle() === "Endgültiges Löschen fehlgeschlagen");
+  expect([boxOf("Apfel").checked, deleteButton().disabled]).toEqual([true, false]);
+});
+
+test("a restored entry leaves the list, and the focus goes to the one after it", async () => {
+  await showTrash(["Apfel", "Birne", "Dattel"]);
+  const restore = find('[data-restore="Birne.md"]');
+  restore.focus();
+  fs.listTrash.mockResolvedValue(["Apfel", "Dattel"].map(entry));
+  restore.click();
+  await vi.waitUntil(() => document.querySelector(".quick-feedback-toast"));
+  expect(find(".quick-feedback-toast").textContent).toBe("„Birne“ wiederhergestellt in „Haus“.");
+  expect((document.activeElement as HTMLElement).dataset.restore).toBe("Dattel.md");
+});
+
+test("an unreadable trash says why", async () => {
+  setCurrentRoute("#trash", { replace: true });
+  fs.listTrash.mockRejectedValue(new Error("Der Papierkorbindex ist beschädigt."));
+  await render();
+  expect(find('#contentScroll [role="alert"]').textContent).toBe(
+    "Der Papierkorbindex ist beschädigt.",
+  );
+});
