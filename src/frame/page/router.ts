@@ -1,6 +1,7 @@
 // The one way by which the page's controls, the history buttons and a typed address change the route.
 // The latest order wins; a refusal to leave drops all that wait.
 
+import { focusContentIfLost } from "./content-focus";
 import { renderedHash, restoreAddress, setCurrentRoute } from "./current-route";
 import { features } from "./features";
 import { canLeaveCurrentRoute, keepWork, releaseWork } from "./leave-guard";
@@ -72,6 +73,7 @@ async function commitNavigation({ targetHash, replace }: NavigationRequest): Pro
   // An open list of results belongs to the route it was opened on.
   if (features.search.isSearchDropdownOpen()) features.search.closeSearchDropdown();
   await render();
+  focusContentIfLost();
 }
 
 /** The shown route stays in the address until the new one is allowed. */

@@ -12,10 +12,10 @@ export function placesAround(relPath: string): string[] {
   return [relPath, ...nearest, parentOf(relPath)];
 }
 
-/** The first one that shows gets the focus, unless something else has it. */
+/** The first one that shows gets the focus, unless something in the page has it. */
 export function focusEntryRow(...relPaths: string[]): void {
   for (const relPath of relPaths) {
-    if (focusedElement()) return;
+    if (![null, els.contentScroll].includes(focusedElement())) return;
     buildNoteRow(relPath);
     const controls = els.navTree.querySelectorAll<HTMLElement>(".nav-link, .group-header");
     const control = [...controls].find(

@@ -50,6 +50,7 @@ test("a category takes the open note along as it was last typed", async () => {
   expect(events).toEqual(["save", "delete A, locked: true"]);
   expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#home"]);
   expect(els.contentScroll.inert).toBe(false);
+  expect(document.activeElement).toBe(els.contentScroll);
 });
 
 test("nothing is deleted while the open note can't be saved", async () => {

@@ -1,5 +1,6 @@
 // Moves an entry of the wiki to the trash.
 import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
+import { focusContentIfLost } from "../../frame/page/content-focus";
 import { shownNoteRelPath } from "../../frame/page/current-route";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
@@ -42,6 +43,9 @@ export async function performDelete(
     await showFailure(title, error, t("dialog.deleteFailedMsg"));
     if (isOpen) await refreshAll();
   } finally {
-    if (isShown) els.contentScroll.inert = false;
+    if (isShown) {
+      els.contentScroll.inert = false;
+      focusContentIfLost();
+    }
   }
 }

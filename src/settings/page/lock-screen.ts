@@ -2,10 +2,11 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
 import { setAppChromeInert } from "../../frame/page/app-lock-chrome";
+import { focusContent } from "../../frame/page/content-focus";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
-import { els, state } from "../../frame/page/state";
+import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { AppLockVerifyResult } from "../../shell/common/channels";
 import { lockPauseMs } from "../../shell/common/lock-pause";
@@ -159,8 +160,7 @@ function giveFocusBack(): void {
   requestAnimationFrame(() => {
     if (target?.isConnected) focusElement(target);
     if (target && document.activeElement === target) return;
-    els.contentScroll.tabIndex = -1;
-    focusElement(els.contentScroll);
+    focusContent();
   });
 }
 
