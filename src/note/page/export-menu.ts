@@ -110,6 +110,9 @@ async function renderMarkdownForExport(markdown: string): Promise<string> {
     standalone: true,
   });
   for (const link of page.content.querySelectorAll("a.wiki-link")) link.removeAttribute("href");
+  for (const table of page.content.querySelectorAll("table")) {
+    for (const name of ["title", "tabindex"]) table.removeAttribute(name);
+  }
   const icons = page.content.querySelectorAll<HTMLImageElement>("img.preview-lib-icon");
   await Promise.all([...icons].map(drawIconInPlace));
   return page.innerHTML;

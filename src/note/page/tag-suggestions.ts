@@ -5,6 +5,7 @@ import { flattenNotes } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { completeTag, countTags, suggestTags } from "../common/tags";
+import { markActiveOption } from "./active-option";
 
 const MOST_SUGGESTIONS = 8;
 
@@ -33,13 +34,7 @@ export function attachTagSuggestions(input: HTMLInputElement): TagSuggestions {
 
   const setActive = (index: number) => {
     active = index;
-    options.forEach((option, place) => {
-      option.setAttribute("aria-selected", String(place === active));
-    });
-    const option = options[active];
-    if (option) input.setAttribute("aria-activedescendant", option.id);
-    else input.removeAttribute("aria-activedescendant");
-    option?.scrollIntoView({ block: "nearest" });
+    markActiveOption(input, options, active);
   };
   const hide = () => {
     list.hidden = true;

@@ -5,6 +5,7 @@ import { getSearchDocuments, setProjectSetting } from "../../frame/page/filesyst
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { type LinkableNote, rankNotes } from "../common/note-ranking";
+import { markActiveOption } from "./active-option";
 
 const MIN_CHARS = 2;
 const MAX_VISIBLE = 8;
@@ -59,15 +60,7 @@ export function suggestNotes(
 
   const setActive = (index: number) => {
     active = index;
-    const options = list.querySelectorAll(".wikilink-suggestion");
-    options.forEach((option, place) => {
-      option.classList.toggle("active", place === active);
-      option.setAttribute("aria-selected", String(place === active));
-    });
-    const option = options[active];
-    if (option) input.setAttribute("aria-activedescendant", option.id);
-    else input.removeAttribute("aria-activedescendant");
-    option?.scrollIntoView({ block: "nearest" });
+    markActiveOption(input, list.querySelectorAll<HTMLElement>(".wikilink-suggestion"), active);
   };
   const hide = () => {
     clearTimeout(timer);

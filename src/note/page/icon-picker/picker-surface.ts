@@ -25,7 +25,10 @@ export function buildPicker(
 
   const tabButtons = Object.entries(tabs).map(([name, candidate]) => {
     const button = element("button", { type: "button", "data-tab": name }, candidate.label);
-    button.addEventListener("click", () => openTab(candidate));
+    button.addEventListener("click", () => {
+      openTab(candidate);
+      search.focus();
+    });
     return button;
   });
   search.addEventListener("input", showResults);
