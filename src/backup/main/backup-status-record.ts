@@ -1,7 +1,7 @@
 // What this installation remembers of each wiki's backups, by the path of the wiki's folder.
 import { resolve } from "node:path";
-import { readAppState } from "../../wiki/main/app-state";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
+import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 
 /** Times are ISO texts; fields that were never written are missing. */
 export interface BackupStatusRecord {
@@ -28,4 +28,17 @@ export function readProjectBackupStatus(
   if (!projectPath) return {};
   const record = ownValue(readAppState().backupStatusByProject, resolve(projectPath));
   return isRecord(record) ? record : {};
+}
+
+/** Keeps the fields that the patch does not name, and answers the whole record. */
+export function writeProjectBackupStatus(
+  projectPath: string | null | undefined,
+  patch: BackupStatusRecord,
+): BackupStatusRecord {
+  if (!projectPath) return {};
+  const { backupStatusByProject: stored } = readAppState();
+  const record = { ...readProjectBackupStatus(projectPath), ...patch };
+  const records = withOwnValue(isRecord(stored) ? stored : {}, resolve(projectPath), record);
+  writeAppState({ backupStatusByProject: records });
+  return record;
 }

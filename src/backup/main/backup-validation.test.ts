@@ -1,5 +1,4 @@
 import { createWriteStream, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs";
-import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { expect, test, vi } from "vitest";
@@ -10,7 +9,7 @@ import {
   validateVrelkaWikiBackup,
   validateZipArchive,
 } from "./backup-validation";
-import { createZipWriter } from "./zip-writer";
+import { createTestArchive } from "./test-archive";
 
 const CONFIG = ".wiki-config.json";
 const INVALID = "BACKUP_ZIP_INVALID";
@@ -37,7 +36,7 @@ const DAMAGES: [string, (zip: Buffer) => Buffer, string, RegExp][] = [
 ];
 
 test.each(DAMAGES)("an archive with %s is refused", async (_damage, damage, code, message) => {
-  const path = await makeArchive({ [CONFIG]: "{}".repeat(20), "a.md": "Notiz ".repeat(99) });
+  const path = await createTestArchive({ [CONFIG]: "{}".repeat(20), "a.md": "Notiz ".repeat(99) });
   writeFileSync(path, damage(readFileSync(path)));
   const refusal = { code, message: expect.stringMatching(message) };
   await expect(validateZipArchive(path)).rejects.toMatchObject(refusal);
@@ -49,13 +48,13 @@ test.each([
   ["notes/", "notes"],
   ["x/../a.md", "./a.md"],
 ])("%j and %j would become one file", async (first, second) => {
-  const path = await makeArchive({ [first]: "", [second]: "" });
+  const path = await createTestArchive({ [first]: "", [second]: "" });
   const refusal = { code: INTEGRITY, duplicatePath: true };
   await expect(validateZipArchive(path)).rejects.toMatchObject(refusal);
 });
 
 test("entries that share their data are refused", async () => {
-  const path = await makeArchive({ "a.md": "Notiz".repeat(99), "b.md": "Notiz".repeat(99) });
+  const path = await createTestArchive({ "a.md": "Notiz".repeat(99), "b.md": "Notiz".repeat(99) });
   const zip = readFileSync(path);
   const directory = zip.indexOf("PK\x01\x02", 0, "latin1");
   // Both directory entries now lead to the first file, which has to have the second one's name too.
@@ -66,14 +65,14 @@ test("entries that share their data are refused", async () => {
 });
 
 test("only an archive with a configuration at its root is a backup", async () => {
-  const path = await makeArchive({ "Haus/": "", [`Haus/${CONFIG}`]: "{}" });
+  const path = await createTestArchive({ "Haus/": "", [`Haus/${CONFIG}`]: "{}" });
   expect(await validateZipArchive(path)).toMatchObject({ entries: 2, hasProjectConfig: false });
   await expect(validateVrelkaWikiBackup(path)).rejects.toMatchObject({ code: INVALID });
 });
 
 test("archives with more entries than the format once knew, and those of other programs", async () => {
   const names = Array.from({ length: 66_000 }, (_, index) => [`${index}/`, ""]);
-  const large = await makeArchive(Object.fromEntries([...names, [CONFIG, "{}"]]));
+  const large = await createTestArchive(Object.fromEntries([...names, [CONFIG, "{}"]]));
   expect(await validateVrelkaWikiBackup(large)).toMatchObject({ entries: 66_001 });
 
   const foreign = new ZipFile();
@@ -88,7 +87,7 @@ test("archives with more entries than the format once knew, and those of other p
 
 test("an unchanged file is checked once, also when it is damaged", async () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
-  const path = await makeArchive({ "a.md": "" });
+  const path = await createTestArchive({ "a.md": "" });
   const validate = () => validateExistingBackup(path, statSync(path));
   const outcomes = await Promise.all([validate(), validate()]);
   expect(outcomes.map(({ valid }) => valid)).toEqual([false, false]);
@@ -97,19 +96,6 @@ test("an unchanged file is checked once, also when it is damaged", async () => {
   await validate();
   expect(warn).toHaveBeenCalledTimes(2);
 });
-
-async function makeArchive(files: Record<string, string>): Promise<string> {
-  const path = join(createTestWiki().path, "archive.zip");
-  const file = await open(path, "w");
-  const zip = createZipWriter(file);
-  for (const [name, text] of Object.entries(files)) {
-    if (name.endsWith("/")) await zip.addFolder(name, new Date());
-    else await zip.addFile(name, new Date(), Buffer.from(text));
-  }
-  await zip.finish();
-  await file.close();
-  return path;
-}
 
 /** Writes one byte behind the first place of a signature. */
 function change(signature: string, offset: number, byte: number) {

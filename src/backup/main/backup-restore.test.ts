@@ -1,0 +1,132 @@
+import { randomBytes } from "node:crypto";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { createTestWiki } from "../../wiki/main/test-wiki";
+import { restoreBackupToNewFolder } from "./backup-restore";
+import { checkExtractionBudget } from "./restore-checks";
+import { createTestArchive } from "./test-archive";
+import { zipProjectTo } from "./wiki-archive";
+
+const CONFIG = ".wiki-config.json";
+const GIB = 1024 ** 3;
+
+test("a backup comes back as the same wiki, but as one of its own", async () => {
+  const notes = {
+    "Küche/Kuchen.md": "Äpfel",
+    "Ku\u0308che2/zerlegt.md": "mit zerlegtem Umlaut",
+    "incoming/1.json": "{}",
+  };
+  const settings = { wikiName: "Meins", appLock: { hash: "x" } };
+  const ofOriginal = { sync: { url: "x" }, backupPath: "/backups", wikiId: "1a2b3c4d" };
+  const config = JSON.stringify({ ...ofOriginal, ...settings });
+  const rest = { [`${CONFIG}.bak`]: config, ".wiki-sync-manifest.json": "{}" };
+  const wiki = createTestWiki({ ...notes, ...rest, [CONFIG]: config });
+  const film = randomBytes(200_000);
+  writeFileSync(join(wiki.path, "film.mp4"), film);
+  mkdirSync(join(wiki.path, "leer"));
+  const zip = join(createTestWiki().path, "backup-1a2b3c4d-2024-05-13-090000.zip");
+  await zipProjectTo(wiki.path, zip);
+
+  const parent = createTestWiki({ "Wiki-wiederhergestellt-alt.partial/a.md": "" }).path;
+  utimesSync(join(parent, "Wiki-wiederhergestellt-alt.partial"), 1, 1);
+  const onNotice = vi.fn();
+  const first = await restoreBackupToNewFolder(zip, parent, { onNotice });
+  await restoreBackupToNewFolder(zip, parent);
+  expect(readdirSync(parent).sort()).toEqual([
+    "Wiki-wiederhergestellt-2024-05-13",
+    "Wiki-wiederhergestellt-2024-05-13 (2)",
+  ]);
+  expect(onNotice).not.toHaveBeenCalled();
+  expect(readdirSync(first).sort()).toEqual(
+    [CONFIG, "Ku\u0308che2", "Küche", "film.mp4", "incoming", "leer"].sort(),
+  );
+  for (const [path, text] of Object.entries(notes)) {
+    expect(readFileSync(join(first, path), "utf8")).toBe(text);
+  }
+  expect(readFileSync(join(first, "film.mp4"))).toEqual(film);
+  expect(JSON.parse(readFileSync(join(first, CONFIG), "utf8"))).toEqual(settings);
+});
+
+test.each([
+  ["../flucht.md", "RESTORE_UNSAFE"],
+  ["a/../../flucht.md", "RESTORE_UNSAFE"],
+  ["..\\flucht.md", "RESTORE_UNSAFE"],
+  ["/tmp/flucht.md", "RESTORE_UNSAFE"],
+  ["C:\\flucht.md", "RESTORE_UNSAFE"],
+  ["a/..", "RESTORE_UNSAFE"],
+  ["a\0.md", "RESTORE_UNSAFE"],
+  [`${"lang".repeat(70)}.md`, "RESTORE_NAME_INVALID"],
+])("an archive with %j is not unpacked", async (name, code) => {
+  const zip = await createTestArchive({ [CONFIG]: "{}", "a.md": "gut", [name]: "böse" });
+  const parent = createTestWiki().path;
+  for (const allowCorrupt of [false, true]) {
+    const restoring = restoreBackupToNewFolder(zip, join(parent), { allowCorrupt });
+    await expect(restoring).rejects.toMatchObject({ code });
+  }
+  expect(readdirSync(parent)).toEqual([]);
+  expect(existsSync(join(parent, "../flucht.md")) || existsSync("/tmp/flucht.md")).toBe(false);
+});
+
+test("a symbolic link is not created, and nothing is written through it", async () => {
+  const outside = createTestWiki();
+  const zip = await createTestArchive({ [CONFIG]: "{}", tor: outside.path, "tor/a.md": "hinaus" });
+  const bytes = readFileSync(zip);
+  const attributes = bytes.indexOf("PK\x01\x02", bytes.indexOf("PK\x01\x02") + 4, "latin1") + 38;
+  bytes.writeUInt32LE((0o120777 << 16) >>> 0, attributes);
+  writeFileSync(zip, bytes);
+  const onNotice = vi.fn();
+  const folder = await restoreBackupToNewFolder(zip, createTestWiki().path, { onNotice });
+  expect(onNotice.mock.calls.flat()).toEqual(["noManifest", "skippedLinks"]);
+  expect(readFileSync(join(folder, "tor/a.md"), "utf8")).toBe("hinaus");
+  expect(outside.files()).toEqual([]);
+});
+
+test("of a damaged backup everything readable comes back, once the user agrees", async () => {
+  const manifest = JSON.stringify({
+    schemaVersion: 2,
+    files: { "b.md": "falsch", "fehlt.md": "", "../../x": "" },
+  });
+  const files = { [CONFIG]: "{}", "a.md": "kaputt", "b.md": "verändert", "c.md": "heil" };
+  const zip = await createTestArchive({ ...files, ".wiki-backup-manifest.json": manifest });
+  const parent = createTestWiki();
+  const corruptFiles = ["b.md", "fehlt.md", "../../x"];
+  const restore = (allowCorrupt = false) =>
+    restoreBackupToNewFolder(zip, parent.path, { allowCorrupt });
+  await expect(restore()).rejects.toMatchObject({
+    code: "RESTORE_CHECKSUM_MISMATCH",
+    corruptFiles,
+  });
+
+  const bytes = readFileSync(zip);
+  bytes.writeUInt8(0xff, bytes.indexOf("a.md") + 4);
+  writeFileSync(zip, bytes);
+  const failure = { code: "BACKUP_ZIP_INTEGRITY", corruptFiles: [] };
+  await expect(restore()).rejects.toMatchObject(failure);
+  expect(readdirSync(parent.path)).toEqual([]);
+
+  const folder = await restore(true);
+  const report = "WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt";
+  expect(readdirSync(folder).sort()).toEqual([CONFIG, report, "c.md"]);
+  const lines = readFileSync(join(folder, report), "utf8").split("\n");
+  expect(lines.slice(2)).toEqual(["a.md", ...corruptFiles, ""]);
+});
+
+test.each([
+  [3 * GIB, 10_000_000, undefined, "RESTORE_BOMB"],
+  [3 * GIB, GIB, undefined, undefined],
+  [GIB, 1000, undefined, undefined],
+  [95, 95, 100, "RESTORE_NO_SPACE"],
+  [90, 90, 100, undefined],
+])("%i bytes out of %i with %s free", (size, zipSize, free, code) => {
+  const check = () => checkExtractionBudget([{ isFolder: false, size }], zipSize, free);
+  if (code) expect(check).toThrow(expect.objectContaining({ code }));
+  else expect(check()).toBe(size);
+});

@@ -1,0 +1,220 @@
+// Makes one backup of the open wiki at a time. A backup appears under its name only when it is whole and
+// has been read back; until then, and after every failure, all older ones stay as they are.
+import type { Stats } from "node:fs";
+import { rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
+import type { BackupOutcome } from "../common/channels";
+import { type BackupError, backupError, codeOf } from "./backup-error";
+import { cleanupStaleBackupTemps, requireExistingBackupDestination } from "./backup-folder";
+import { backupUserMessage } from "./backup-messages";
+import { backupFileNameFor, manualBackupPath, normalizeNow } from "./backup-names";
+import { pruneOldBackups, type RotationError } from "./backup-rotation";
+import { getBackupFolderState } from "./backup-schedule";
+import { ensureBackupScopeId } from "./backup-scope";
+import {
+  type BackupStatusRecord,
+  readProjectBackupStatus,
+  writeProjectBackupStatus,
+} from "./backup-status-record";
+import { rememberValidatedBackup, validateVrelkaWikiBackup } from "./backup-validation";
+import { moveIntoPlace } from "./replace-file";
+import { zipProjectTo } from "./wiki-archive";
+
+export interface BackupContext {
+  /** Its configuration learns the wiki's id with the first backup. */
+  getCurrentProject(): OpenProject;
+}
+
+interface BackupOrder {
+  projectPath: string;
+  backupPath: string;
+  scopeId: string | null;
+  force: boolean;
+  now: Date;
+  signal: AbortSignal;
+}
+
+const BACKUP_QUIT_GRACE_MS = 30_000;
+
+let running: { ended: Promise<unknown>; stop: AbortController } | undefined;
+
+export function isBackupInProgress(): boolean {
+  return running !== undefined;
+}
+
+/**
+ * Makes a backup when one is due, or at once when forced. A failure is answered and remembered; only
+ * one of the record itself is raised.
+ */
+export async function maybeRunAutoBackup(
+  context: BackupContext,
+  force = false,
+  options: { now?: Date } = {},
+): Promise<BackupOutcome> {
+  if (running) return { started: false, reason: "busy" };
+  const { path: projectPath, config } = context.getCurrentProject();
+  const backupPath = backupPathOf(config);
+  if (!projectPath || !config || !backupPath) return { started: false, reason: "not-configured" };
+  const intervalDays = intervalDaysOf(config);
+  if (!force && intervalDays <= 0) return { started: false, reason: "disabled" };
+
+  const now = normalizeNow(options.now);
+  const scopeId = ensureBackupScopeId(projectPath, config);
+  const stop = new AbortController();
+  const order = { projectPath, backupPath, scopeId, force, now, signal: stop.signal };
+  // Nothing may wait before this line: a second call in the same turn has to find the first one.
+  const operation = makeBackupIfDue(order, intervalDays);
+  running = { ended: operation.catch(() => {}), stop };
+  try {
+    return await operation;
+  } finally {
+    running = undefined;
+  }
+}
+
+/** Gives a running backup its time, then takes back what it has written so far. */
+export async function finishBackupBeforeQuit(
+  graceMs = BACKUP_QUIT_GRACE_MS,
+): Promise<{ hadBackup: boolean; aborted: boolean }> {
+  if (!running) return { hadBackup: false, aborted: false };
+  const { ended, stop } = running;
+  const timer = new AbortController();
+  const grace = delay(graceMs, "late", { signal: timer.signal }).catch(() => {});
+  const aborted = (await Promise.race([ended, grace])) === "late";
+  timer.abort();
+  if (aborted) {
+    stop.abort();
+    await ended;
+  }
+  return { hadBackup: true, aborted };
+}
+
+export function backupPathOf(config: ProjectConfig | null): string | null {
+  const path = config?.backupPath;
+  return typeof path === "string" && path !== "" ? path : null;
+}
+
+/** Zero or less switches automatic backups off. */
+export function intervalDaysOf(config: ProjectConfig | null): number {
+  return Number(config?.backupIntervalDays ?? 1) || 0;
+}
+
+async function makeBackupIfDue(order: BackupOrder, intervalDays: number): Promise<BackupOutcome> {
+  const { projectPath, backupPath, force } = order;
+  try {
+    if (!force) {
+      const { due, latestValidBackup } = await getBackupFolderState(
+        backupPath,
+        intervalDays,
+        order,
+      );
+      if (!due) {
+        const latest = latestValidBackup?.fileName ?? null;
+        return { started: false, reason: "not-due", latestValidBackup: latest };
+      }
+    }
+    return await makeBackup(order);
+  } catch (error) {
+    return rememberFailure(projectPath, error as BackupError);
+  }
+}
+
+async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
+  const { projectPath, scopeId, force, now, signal } = order;
+  const folder = requireExistingBackupDestination(projectPath, order.backupPath);
+  const filePath = force
+    ? manualBackupPath(folder, now, scopeId)
+    : join(folder, backupFileNameFor(now, scopeId));
+  cleanupStaleBackupTemps(folder);
+  const file = await writeChecked(projectPath, filePath, signal);
+  const [cleanupError, ...others] = await rotate(folder, order);
+  writeProjectBackupStatus(projectPath, {
+    ...successRecord(filePath, file, now),
+    ...cleanupRecord(cleanupError),
+  });
+  console.log(`[Vrelka Wiki] Backup erstellt: ${filePath}`);
+  const cleanupWarnings = cleanupError ? 1 + others.length : 0;
+  return { started: true, success: true, filePath, cleanupWarnings };
+}
+
+async function writeChecked(
+  projectPath: string,
+  filePath: string,
+  signal: AbortSignal,
+): Promise<Stats> {
+  const temporaryPath = `${filePath}.tmp-${process.pid}`;
+  try {
+    await zipProjectTo(projectPath, temporaryPath, { signal, stagingTarget: true });
+    const validation = await validateVrelkaWikiBackup(temporaryPath, signal);
+    if (signal.aborted) {
+      throw backupError(
+        "BACKUP_ABORTED",
+        "Das Backup wurde beim Beenden kontrolliert abgebrochen.",
+      );
+    }
+    await moveIntoPlace(temporaryPath, filePath);
+    return await rememberValidatedBackup(filePath, validation);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+/** The new backup is safe whatever happens here. */
+async function rotate(folder: string, order: BackupOrder): Promise<RotationError[]> {
+  const { now, scopeId, signal } = order;
+  try {
+    return await pruneOldBackups(folder, undefined, { now, tiered: true, scopeId, signal });
+  } catch (error) {
+    console.error(
+      "[Vrelka Wiki] Backup-Aufbewahrung ist unerwartet fehlgeschlagen:",
+      messageOf(error),
+    );
+    return [{ fileName: null, error }];
+  }
+}
+
+function successRecord(filePath: string, file: Stats, now: Date): BackupStatusRecord {
+  return {
+    consecutiveFailures: 0,
+    lastSuccessAt: now.toISOString(),
+    lastSuccessFileName: basename(filePath),
+    lastSuccessFileSize: file.size,
+    lastSuccessFileMtimeMs: file.mtimeMs,
+    lastSuccessFileCtimeMs: file.ctimeMs,
+    lastSuccessFileIno: file.ino || null,
+    lastErrorAt: null,
+    lastErrorMessage: null,
+    lastErrorCode: null,
+    lastErrorUserMessage: null,
+  };
+}
+
+function cleanupRecord(failure: RotationError | undefined): BackupStatusRecord {
+  return {
+    lastCleanupErrorAt: failure ? new Date().toISOString() : null,
+    lastCleanupErrorMessage: failure ? messageOf(failure.error) : null,
+    lastCleanupErrorCode: (failure && codeOf(failure.error)) ?? null,
+    lastCleanupErrorUserMessage: failure ? tMain("err.backup.cleanupIncomplete") : null,
+  };
+}
+
+function rememberFailure(projectPath: string, failure: BackupError): BackupOutcome {
+  const message = messageOf(failure);
+  const code = codeOf(failure) ?? null;
+  const userMessage = failure.userMessage ?? backupUserMessage(code);
+  const { consecutiveFailures = 0 } = readProjectBackupStatus(projectPath);
+  writeProjectBackupStatus(projectPath, {
+    consecutiveFailures: consecutiveFailures + 1,
+    lastErrorAt: new Date().toISOString(),
+    lastErrorMessage: message,
+    lastErrorCode: code,
+    lastErrorUserMessage: userMessage,
+  });
+  console.error("[Vrelka Wiki] Backup fehlgeschlagen:", message);
+  return { started: true, success: false, error: { message, code, userMessage } };
+}

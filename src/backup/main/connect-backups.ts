@@ -1,0 +1,90 @@
+// Connects backups and exports with the application: the open wiki, its window, the tray and the quit.
+import { lstatSync } from "node:fs";
+import { sendEvent } from "../../bridge/main/window-bridge";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import { refreshTrayMenu } from "../../shell/main/tray";
+import { requireMainWindow } from "../../shell/main/window-ipc";
+import type { BackupRunResult, BackupStatus } from "../common/channels";
+import {
+  backupPathOf,
+  finishBackupBeforeQuit,
+  isBackupInProgress,
+  maybeRunAutoBackup,
+} from "./backup";
+import { computeBackupStatus } from "./backup-status";
+
+export interface Backups {
+  services: Pick<ShellServices, "runBackup" | "isBackupInProgress" | "finishBackupBeforeQuit">;
+  getCurrentBackupStatus(): Promise<BackupStatus>;
+  registerRequests(): void;
+}
+
+export function connectBackups(getShell: () => Shell): Backups {
+  let newestBroadcast = 0;
+
+  const getCurrentBackupStatus = () => computeBackupStatus(getShell().currentProject);
+
+  /** A slow answer never replaces a newer one. */
+  async function broadcastBackupStatus(): Promise<BackupStatus> {
+    newestBroadcast += 1;
+    const broadcast = newestBroadcast;
+    const status = await getCurrentBackupStatus();
+    if (broadcast === newestBroadcast) {
+      const shell = getShell();
+      sendEvent(shell.mainWindow, "backup:statusUpdated", status);
+      refreshTrayMenu(shell, status);
+    }
+    return status;
+  }
+
+  async function runBackup({ force }: { force: boolean }): Promise<BackupRunResult> {
+    const shell = getShell();
+    const run = maybeRunAutoBackup({ getCurrentProject: () => shell.currentProject }, force);
+    refreshTrayMenu(shell);
+    broadcastBackupStatus().catch((error) => {
+      console.warn(
+        "[Vrelka Wiki] Backup-Status konnte nicht aktualisiert werden:",
+        messageOf(error),
+      );
+    });
+    const outcome = await run;
+    return { ...outcome, status: await broadcastBackupStatus() };
+  }
+
+  return {
+    services: {
+      runBackup,
+      isBackupInProgress,
+      finishBackupBeforeQuit: () => finishBackupBeforeQuit(),
+    },
+    getCurrentBackupStatus,
+    registerRequests() {
+      const { registry } = getShell();
+      registry.handle("app:getBackupStatus", getCurrentBackupStatus);
+      registry.handle("app:runBackupNow", () => runBackup({ force: true }));
+      registry.handle("app:openBackupFolder", (event) => {
+        const shell = getShell();
+        requireMainWindow(event, shell.mainWindow);
+        return openBackupFolder(shell);
+      });
+    },
+  };
+}
+
+async function openBackupFolder(
+  shell: Shell,
+): Promise<{ opened: true } | { opened: false; error: string }> {
+  if (shell.appLocked) return { opened: false, error: tMain("err.backup.openFailed") };
+  const path = backupPathOf(shell.currentProject.config);
+  try {
+    // The path may have been written elsewhere, and a link could open anything.
+    if (!path || !lstatSync(path, { throwIfNoEntry: false })?.isDirectory()) {
+      return { opened: false, error: tMain("err.backup.noFolderYet") };
+    }
+    await shell.desktop.openPath(path);
+    return { opened: true };
+  } catch (error) {
+    return { opened: false, error: messageOf(error) || tMain("err.backup.openFailed") };
+  }
+}

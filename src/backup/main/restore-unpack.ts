@@ -1,0 +1,117 @@
+// Unpacks the entries of an archive below one folder, and nowhere else.
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { mkdir, open, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { takeTurns } from "../../wiki/main/turns";
+import { type BackupError, backupError } from "./backup-error";
+import { flushToDisk } from "./replace-file";
+import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, noSpace } from "./restore-checks";
+import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "./zip-paths";
+import type { ZipArchive, ZipEntry } from "./zip-reader";
+
+export type RestoreNotice = "damagedArchive" | "newerFormat" | "noManifest" | "skippedLinks";
+
+export interface Restore {
+  folder: string;
+  allowCorrupt: boolean;
+  onNotice: (code: RestoreNotice) => void;
+}
+
+export interface Unpacked {
+  /** Where each file lies on the disk, by its normalised path. */
+  files: Map<string, string>;
+  damaged: Set<string>;
+}
+
+/** `corruptFiles` tells that a second call with `allowCorrupt` may succeed. */
+export interface RestoreError extends BackupError {
+  corruptFiles?: string[];
+}
+
+const AT_ONCE = 8;
+
+export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacked> {
+  const { folder, allowCorrupt, onNotice } = restore;
+  const unpacked: Unpacked = { files: new Map(), damaged: new Set() };
+  let hasLinks = false;
+  const nextTurn = takeTurns();
+  for (const entry of zip.entries) {
+    await nextTurn();
+    const path = normalizeZipEntryPath(entry.name);
+    if (isUnsafeEntryPath(path)) throw unsafe();
+    if (isSymlinkEntry(entry.raw)) {
+      hasLinks = true;
+      continue;
+    }
+    const diskPath = join(folder, normalizeZipEntryPathKeepForm(entry.name));
+    if (!diskPath.startsWith(join(folder, "/"))) throw unsafe();
+    if (isSkippedEntry(path)) continue;
+    await mkdir(entry.isFolder ? diskPath : dirname(diskPath), { recursive: true });
+    if (entry.isFolder) continue;
+    if (await unpackFile(zip, entry, diskPath)) {
+      unpacked.files.set(path, diskPath);
+    } else if (allowCorrupt) {
+      unpacked.damaged.add(path);
+    } else {
+      const message = `Backup-Datei beschädigt: ${path}. Das Backup wurde nicht entpackt.`;
+      throw corrupt(message, [path]);
+    }
+  }
+  if (hasLinks) onNotice("skippedLinks");
+  return unpacked;
+}
+
+/** False when the archive is to blame, and not the disk. */
+async function unpackFile(zip: ZipArchive, entry: ZipEntry, diskPath: string): Promise<boolean> {
+  try {
+    const file = await open(diskPath, "wx");
+    try {
+      for await (const chunk of zip.read(entry)) await file.writeFile(chunk);
+    } finally {
+      await file.close();
+    }
+    return true;
+  } catch (error) {
+    const { code = "", syscall = "read" } = error as NodeJS.ErrnoException;
+    if (syscall === "read") {
+      await rm(diskPath, { force: true });
+      return false;
+    }
+    if (["ENOSPC", "EDQUOT"].includes(code)) throw noSpace(error);
+    if (!["EINVAL", "ENAMETOOLONG", "EEXIST", "ENOENT"].includes(code)) throw error;
+    const path = normalizeZipEntryPath(entry.name);
+    throw backupError(
+      "RESTORE_NAME_INVALID",
+      `Der Dateiname ist auf diesem System nicht erlaubt: ${path}`,
+      { cause: error },
+    );
+  }
+}
+
+/** Of what really lies on the disk. Several at once share the waits for it. */
+export async function digestFiles(files: Map<string, string>): Promise<Map<string, string>> {
+  const digests = new Map<string, string>();
+  const rest = [...files];
+  while (rest.length > 0) {
+    await Promise.all(
+      rest.splice(-AT_ONCE).map(async ([path, diskPath]) => {
+        await flushToDisk(diskPath).catch(() => {});
+        const hash = createHash("sha256");
+        for await (const chunk of createReadStream(diskPath)) hash.update(chunk);
+        digests.set(path, hash.digest("hex"));
+      }),
+    );
+  }
+  return digests;
+}
+
+export function unsafe(
+  message = "Das Backup enthält einen unzulässigen Eintrag und wurde nicht entpackt.",
+): BackupError {
+  return backupError("RESTORE_UNSAFE", message);
+}
+
+export function corrupt(message: string, corruptFiles: string[]): RestoreError {
+  return Object.assign(backupError("RESTORE_CHECKSUM_MISMATCH", message), { corruptFiles });
+}
