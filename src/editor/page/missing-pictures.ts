@@ -1,5 +1,8 @@
-// In place of a picture that can't be loaded stands its description. The engine would draw a frame,
-// as wide as the picture should have been.
+// In place of a picture that can't be loaded, or not yet, stands its description. The engine would draw
+// a frame as wide as the picture should have been.
+
+/** Pictures of the wiki are there sooner; their descriptions would only flash. */
+const PATIENCE_MS = 300;
 
 /** The preview compares its blocks by their markup: take the marks away before it does. */
 export function unmarkMissingPictures(pane: HTMLElement): void {
@@ -10,12 +13,12 @@ export function markMissingPictures(pane: HTMLElement): void {
   for (const image of pane.querySelectorAll<HTMLImageElement>(".img-size-wrap > img")) {
     const mark = () => {
       const wrap = image.parentElement;
-      const isMissing = image.complete && image.naturalWidth === 0;
-      if (isMissing) wrap?.setAttribute("data-missing", image.alt || "🖼");
+      if (image.naturalWidth === 0) wrap?.setAttribute("data-missing", image.alt || "🖼");
       else wrap?.removeAttribute("data-missing");
     };
     image.onload = mark;
     image.onerror = mark;
-    mark();
+    if (image.complete) mark();
+    else setTimeout(mark, PATIENCE_MS);
   }
 }

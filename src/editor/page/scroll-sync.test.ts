@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
 
 /** The test's document lays nothing out. */
@@ -23,5 +23,21 @@ it("keeps the end of the text in sight while someone writes there", () => {
   Object.assign(preview, { scrollHeight: 2148 });
   keepPreviewInStep();
   expect(preview.scrollTop).toBe(2048);
+  end();
+});
+
+it("leaves the editor alone when the engine reports late where the preview was put", async () => {
+  const editor = pane(1100);
+  const preview = pane(200);
+  const end = syncScrolling(editor, preview);
+  editor.scrollTop = 1000;
+  editor.dispatchEvent(new Event("scroll"));
+  await vi.waitFor(() => expect(preview.scrollTop).toBe(100));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  // The rest of a long preview has come meanwhile.
+  Object.assign(preview, { scrollHeight: 2100 });
+  preview.dispatchEvent(new Event("scroll"));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(editor.scrollTop).toBe(1000);
   end();
 });

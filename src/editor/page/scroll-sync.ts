@@ -32,6 +32,12 @@ export function syncScrolling(
   const ending = new AbortController();
   const counterpart = (from: HTMLElement, to: HTMLElement) =>
     (from.scrollTop / Math.max(1, scrollRoom(from))) * scrollRoom(to);
+  /** Where each was put from here. The engine may report that much later. */
+  const placed = new Map<HTMLElement, number>();
+  const place = (element: HTMLElement, offset: number) => {
+    element.scrollTop = offset;
+    placed.set(element, element.scrollTop);
+  };
   const listen = (side: Side, from: HTMLElement, to: HTMLElement, echoFrames: number) => {
     let planned = false;
     const follow = () => {
@@ -39,11 +45,12 @@ export function syncScrolling(
       if (!enabled || scrollRoom(from) === 0) return;
       scrolledLast = side;
       lead(side, echoFrames);
-      to.scrollTop = counterpart(from, to);
+      place(to, counterpart(from, to));
     };
     const onScroll = () => {
       offsets[side] = from.scrollTop;
-      if (planned || (leader && leader !== side)) return;
+      const isEcho = from.scrollTop === placed.get(from);
+      if (planned || isEcho || (leader && leader !== side)) return;
       planned = true;
       requestAnimationFrame(follow);
     };
@@ -62,10 +69,10 @@ export function syncScrolling(
   listen("editor", editor, preview, 1);
   catchUp = () => {
     if (!enabled || scrolledLast !== "editor") return;
-    const place = counterpart(editor, preview);
-    if (Math.abs(place - preview.scrollTop) <= NOTICEABLE) return;
+    const offset = counterpart(editor, preview);
+    if (Math.abs(offset - preview.scrollTop) <= NOTICEABLE) return;
     lead("editor", 1);
-    preview.scrollTop = place;
+    place(preview, offset);
   };
   return () => {
     ending.abort();
