@@ -1,4 +1,5 @@
 // Selection mode: ticking notes in every list of the page, and the bar that acts on them.
+import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
 import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
 import { activeUiDesign } from "../../frame/page/render";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
@@ -48,7 +49,11 @@ function switchSelectionMode(active: boolean): void {
   els.btnSelectionMode.classList.toggle("active", active);
   els.btnSelectionMode.setAttribute("aria-pressed", String(active));
   if (active) updateSelectionBarPlacement();
+  const focused = focusedElement();
   els.selectionBar.hidden = !active;
+  if (!active && (!focused || els.selectionBar.contains(focused))) {
+    focusElement(els.btnSelectionMode);
+  }
   showSelection();
 }
 

@@ -25,7 +25,9 @@ export function setNoteSelected(relPath: string, selected: boolean): void {
   else selectedRelPaths.delete(relPath);
 }
 
+/** Lists keep their rows when they are drawn again, so every shown row is told. */
 export function clearSelectedNotes(): void {
+  for (const relPath of selectedRelPaths) syncSelectionCheckboxesFor(relPath, false);
   selectedRelPaths.clear();
 }
 

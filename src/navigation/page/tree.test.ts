@@ -5,7 +5,7 @@ import { navigateTo } from "../../frame/page/router";
 import { els, setCollapsedGroups, state } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter } from "../../wiki/common/records";
-import { enterSelectionMode, exitSelectionMode } from "./selection-mode";
+import { enterSelectionMode, wireSelectionMode } from "./selection-mode";
 import { folder, note } from "./test-tree";
 import { renderNavTree } from "./tree";
 
@@ -13,6 +13,7 @@ vi.hoisted(() => Object.assign(window, { vrelkaAPI: { fs: {} } }));
 vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
+wireSelectionMode();
 
 const tree = () => [
   folder(
@@ -83,7 +84,12 @@ test("selection mode gives every note a checkbox that all lists share", () => {
     "1 ausgewählt",
     false,
   ]);
-  exitSelectionMode();
+  els.btnClearSelection.click();
+  expect([boxes[1]?.checked, els.navTree.querySelector(".is-selected")]).toEqual([false, null]);
+  boxes[1]?.click();
+  els.btnExitSelectionMode.focus();
+  els.btnExitSelectionMode.click();
+  expect(document.activeElement).toBe(els.btnSelectionMode);
   expect(els.navTree.querySelector(".row-select-checkbox, .is-selected")).toBeNull();
   expect(els.selectionCount.textContent).toBe("0 ausgewählt");
 });
