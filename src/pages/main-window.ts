@@ -29,6 +29,7 @@ import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
+import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote } from "../note/page/note-page";
 import { showTemplatePickerModal } from "../note/page/template-picker";
@@ -36,6 +37,7 @@ import { applyViewMode } from "../note/page/view-mode";
 import { overviewFeatures } from "../overview/page/overview-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
+import { showSettingsWindow } from "../settings/page/settings-window";
 import { showBugReportModal } from "../system/page/bug-report";
 import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
@@ -57,11 +59,13 @@ connectFeatures({
     createNoteInSubCategory,
     showTemplatePickerModal,
     showIconPicker,
+    showBausteinePicker,
     resolveIconLibraryPath,
   },
   overview: overviewFeatures,
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
+  settings: { showSettingsWindow },
   system: {
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,

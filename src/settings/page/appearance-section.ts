@@ -1,0 +1,104 @@
+// How the main window looks: its design, and the colour, mode and sizes that every design follows.
+import { features } from "../../frame/page/features";
+import { t } from "../../i18n/page/i18n";
+import {
+  READING_WIDTH_PRESETS,
+  SIDEBAR_DENSITY_PRESETS,
+  THEME_MODE_PRESETS,
+} from "../../looks/common/presets";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { accentRow, wireAccent } from "./accent-choice";
+import { designGrid, wireDesigns } from "./design-choice";
+import { group, pane, row, segmented, toggle } from "./settings-controls";
+import type { RenderSection } from "./settings-section";
+import { presetLabel } from "./settings-texts";
+import { onSegmentChange, onToggle } from "./settings-wiring";
+
+export const renderAppearanceSection: RenderSection = (
+  el,
+  config,
+  updateSetting,
+  context,
+  lifecycle,
+) => {
+  const { looks } = features;
+  el.innerHTML =
+    designGrid() +
+    pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config));
+  wireDesigns(el, context, lifecycle);
+  wireAccent(el, updateSetting);
+
+  onSegmentChange(el, "stThemeMode", async (value) => {
+    looks.applyThemeMode(value === "light" ? "light" : "dark");
+    await updateSetting({ themeMode: value });
+    // A design can have another accent in each mode.
+    await context.redraw();
+  });
+  onSegmentChange(el, "stDensity", (value) => {
+    looks.applySidebarDensity(value);
+    return updateSetting({ sidebarDensity: value });
+  });
+
+  let { readingWidthEnabled, readingWidthKey } = config;
+  const showReadingWidth = () => looks.applyReadingWidth(readingWidthEnabled, readingWidthKey);
+  onSegmentChange(el, "stReadingWidth", (value) => {
+    readingWidthKey = value;
+    showReadingWidth();
+    return updateSetting({ readingWidthKey });
+  });
+  onToggle(el, "stReadingWidthEnabled", async (on) => {
+    readingWidthEnabled = on;
+    showReadingWidth();
+    try {
+      await updateSetting({ readingWidthEnabled }, { rethrow: true });
+    } catch (error) {
+      readingWidthEnabled = !on;
+      showReadingWidth();
+      throw error;
+    }
+  });
+};
+
+function modeGroup(config: ProjectConfig): string {
+  const mode = segmented({
+    id: "stThemeMode",
+    value: config.themeMode === "light" ? "light" : "dark",
+    options: [
+      { ...option("themeMode", THEME_MODE_PRESETS, "dark"), icon: "moon" },
+      { ...option("themeMode", THEME_MODE_PRESETS, "light"), icon: "sun" },
+    ],
+  });
+  const density = segmented({
+    id: "stDensity",
+    value: config.sidebarDensity ?? "standard",
+    options: options("density", SIDEBAR_DENSITY_PRESETS),
+  });
+  const widthLabel = t("settingsWin.appearance.readingWidthLabel");
+  const limitsWidth = toggle({
+    id: "stReadingWidthEnabled",
+    on: config.readingWidthEnabled === true,
+    label: widthLabel,
+  });
+  const width = segmented({
+    id: "stReadingWidth",
+    value: config.readingWidthKey ?? "standard",
+    options: options("readingWidth", READING_WIDTH_PRESETS),
+  });
+  return group(
+    t("settingsWin.appearance.groupModeDesign"),
+    row(t("settingsWin.appearance.modeLabel"), "", mode) +
+      row(t("settingsWin.appearance.sidebarSize"), "", density) +
+      row(widthLabel, t("settingsWin.appearance.readingWidthNote"), limitsWidth) +
+      row(t("settingsWin.appearance.widthLabel"), "", width),
+  );
+}
+
+type Presets = Record<string, { label: string }>;
+
+function options(kind: string, presets: Presets) {
+  return Object.keys(presets).map((key) => option(kind, presets, key));
+}
+
+function option(kind: string, presets: Presets, key: string) {
+  return { value: key, label: presetLabel(kind, key, presets[key]?.label ?? key) };
+}

@@ -1,0 +1,157 @@
+// How the editor writes and looks. Every change reaches the open note at once.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { editorConfig } from "../../frame/page/editor-preferences";
+import { VIEW_MODES, type ViewMode } from "../../frame/page/state";
+import { getLanguage, type MessageKey, t } from "../../i18n/page/i18n";
+import { onSelectChange } from "./select-list";
+import { group, measure, pane, row, select, toggle } from "./settings-controls";
+import type { RenderSection, SectionContext } from "./settings-section";
+import { onFieldChange, onToggle } from "./settings-wiring";
+
+const AUTO_SAVE = { min: 0, max: 300, standard: 30 };
+const TAB_SIZE = { min: 1, max: 8, standard: 2 };
+
+const VIEW_MODE_LABELS: Record<ViewMode, MessageKey> = {
+  split: "settingsWin.editor.viewModeSplit",
+  editor: "settingsWin.editor.viewModeEditor",
+  preview: "settingsWin.editor.viewModePreview",
+};
+
+interface Switch {
+  id: string;
+  key: string;
+  label: string;
+  note: string;
+  /** Switches what the back end runs; it is switched back when saving fails. */
+  apply?: (on: boolean) => Promise<unknown>;
+  onSaved?: (context: SectionContext) => (on: boolean) => void;
+}
+
+export const renderEditorSection: RenderSection = (el, config, updateSetting, context) => {
+  const editor = editorConfig(config);
+  const switches = editorSwitches();
+  const switchRow = ({ id, key, label, note }: Switch) =>
+    row(label, note, toggle({ id, on: editor[key] !== false, label }));
+  const [brackets, ...view] = switches.map(switchRow);
+
+  const indentNote = t("settingsWin.editor.indentNote");
+  const autoSave = measure({
+    ...AUTO_SAVE,
+    id: "stAutoSave",
+    value: numberOr(editor.autoSave, AUTO_SAVE.standard),
+    unit: t("settingsWin.editor.seconds"),
+    step: 5,
+  });
+  const tabSize = measure({
+    ...TAB_SIZE,
+    id: "stTabSize",
+    value: numberOr(editor.tabSize, TAB_SIZE.standard),
+    unit: t("settingsWin.editor.spacesPerTab"),
+    title: indentNote,
+  });
+  const viewMode = select({
+    id: "stDefaultViewMode",
+    value: editor.defaultViewMode || config.viewMode || "split",
+    options: VIEW_MODES.map((value) => ({ value, label: t(VIEW_MODE_LABELS[value]) })),
+  });
+  el.innerHTML = pane(
+    group(
+      t("settingsWin.editor.groupWriting"),
+      row(t("settingsWin.editor.autoSaveLabel"), t("settingsWin.editor.autoSaveNote"), autoSave) +
+        row(t("settingsWin.editor.indentLabel"), indentNote, tabSize, { title: indentNote }) +
+        row(
+          t("settingsWin.editor.defaultViewModeLabel"),
+          t("settingsWin.editor.defaultViewModeNote"),
+          viewMode,
+        ) +
+        brackets,
+    ),
+    group(t("settingsWin.editor.groupView"), view.join("")),
+  );
+
+  onFieldChange(el, "stAutoSave", (field) => {
+    const seconds = limited(
+      field.value.trim() === "" ? Number.NaN : Number(field.value),
+      AUTO_SAVE,
+    );
+    field.value = String(seconds);
+    return updateSetting({ editor: { autoSave: seconds } });
+  });
+  onFieldChange(el, "stTabSize", (field) => {
+    // Nobody means a tab without width; zero stands for "as usual".
+    const size = limited(Number(field.value) || Number.NaN, TAB_SIZE);
+    field.value = String(size);
+    return updateSetting({ editor: { tabSize: size } });
+  });
+  onSelectChange(el, "stDefaultViewMode", async (value) => {
+    await updateSetting({ editor: { defaultViewMode: value }, viewMode: value });
+    context.onDefaultViewModeChange(value as ViewMode);
+  });
+  for (const { id, key, apply, onSaved } of switches) {
+    onToggle(el, id, async (on) => {
+      await apply?.(on);
+      try {
+        await updateSetting({ editor: { [key]: on } }, { rethrow: true });
+      } catch (error) {
+        await apply?.(!on);
+        throw error;
+      }
+      onSaved?.(context)(on);
+    });
+  }
+};
+
+/** The first one stands with what concerns writing. */
+function editorSwitches(): Switch[] {
+  return [
+    {
+      id: "stAutoCloseBrackets",
+      key: "autoCloseBrackets",
+      label: t("settingsWin.editor.autoCloseBracketsLabel"),
+      note: t("settingsWin.editor.autoCloseBracketsNote"),
+      onSaved: (context) => context.onEditorAutoCloseBracketsChange,
+    },
+    {
+      id: "stLineNumbers",
+      key: "lineNumbers",
+      label: t("settingsWin.editor.lineNumbersLabel"),
+      note: t("settingsWin.editor.lineNumbersNote"),
+      onSaved: (context) => context.onEditorLineNumbersChange,
+    },
+    {
+      id: "stHighlightLine",
+      key: "highlightActiveLine",
+      label: t("settingsWin.editor.highlightLineLabel"),
+      note: t("settingsWin.editor.highlightLineNote"),
+      onSaved: (context) => context.onEditorHighlightLineChange,
+    },
+    {
+      id: "stSpellcheck",
+      key: "spellcheck",
+      label: t("settingsWin.editor.spellcheckLabel"),
+      note: spellcheckNote(),
+      apply: (on) => vrelkaAPI.setSpellCheckEnabled(on),
+    },
+    {
+      id: "stAskTemplate",
+      key: "askTemplateOnNewNote",
+      label: t("settingsWin.editor.askTemplateLabel"),
+      note: t("settingsWin.editor.askTemplateNote"),
+    },
+  ];
+}
+
+function spellcheckNote(): string {
+  const language = getLanguage();
+  if (language === "de") return t("settingsWin.editor.spellcheckNoteDe");
+  if (language === "en") return t("settingsWin.editor.spellcheckNoteEn");
+  return t("settingsWin.editor.spellcheckNotePack");
+}
+
+function limited(value: number, { min, max, standard }: typeof AUTO_SAVE): number {
+  return Number.isNaN(value) ? standard : Math.min(max, Math.max(min, Math.round(value)));
+}
+
+function numberOr(value: unknown, standard: number): number {
+  return typeof value === "number" ? value : standard;
+}

@@ -1,0 +1,273 @@
+// The first section: the wiki's name and place, how the application starts and closes, and help.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { t } from "../../i18n/page/i18n";
+import type { CloseBehavior, WindowStartBehavior } from "../../shell/common/channels";
+import {
+  feedbackLine,
+  group,
+  pane,
+  radios,
+  readonlyValue,
+  row,
+  textAction,
+  textInput,
+  toggle,
+} from "./settings-controls";
+import type { RenderSection, SectionContext } from "./settings-section";
+import {
+  find,
+  onClick,
+  onFieldChange,
+  onRadioChange,
+  onToggle,
+  setFeedback,
+} from "./settings-wiring";
+
+/** Set by the build; empty where the package names none. */
+declare const APPLICATION_HOMEPAGE: string;
+
+export const renderGeneralSection: RenderSection = async (
+  el,
+  config,
+  updateSetting,
+  context,
+  { isCurrent },
+) => {
+  const [closeBehavior, autoStart, windowStart] = await Promise.all([
+    vrelkaAPI.getCloseBehavior(),
+    vrelkaAPI.getAutoStartSettings(),
+    vrelkaAPI.getWindowStartBehavior(),
+  ]);
+  if (!isCurrent()) return;
+
+  el.innerHTML = pane(
+    wikiGroup(config.wikiName, context.projectPath) +
+      startupGroup(config.categoryStartupBehavior, windowStart),
+    systemStartGroup(autoStart) + behaviourGroup(closeBehavior) + helpGroup(),
+  );
+
+  onFieldChange(el, "stWikiName", async (field) => {
+    const wikiName = field.value.trim();
+    await updateSetting({ wikiName });
+    context.onWikiNameChange(wikiName);
+  });
+  onClick(el, "stMoveProjectFolder", (button) => moveWiki(el, button, context, isCurrent));
+  onRadioChange(el, "stCategoryStartup", (value) =>
+    updateSetting({ categoryStartupBehavior: value }),
+  );
+  onRadioChange(el, "stWindowStart", async (value) => {
+    const saved = await saveInstallation(el, "stWindowStartFeedback", () =>
+      vrelkaAPI.setWindowStartBehavior(value as WindowStartBehavior),
+    );
+    if (!saved) await showStoredWindowStart(el);
+  });
+  onRadioChange(el, "stCloseBehavior", (value) =>
+    saveInstallation(el, "stCloseFeedback", () =>
+      vrelkaAPI.setCloseBehavior(value as CloseBehavior),
+    ),
+  );
+  wireSystemStart(el);
+  onClick(el, "stShowShortcuts", context.onShowShortcuts);
+  onClick(el, "stOpenDiscussions", () => window.open(issuesAddress(), "_blank"));
+};
+
+function wikiGroup(name: unknown, path: string | null): string {
+  const nameField = textInput({
+    id: "stWikiName",
+    value: typeof name === "string" ? name : "",
+    placeholder: t("settingsWin.general.namePlaceholder"),
+  });
+  const location = [
+    readonlyValue({ id: "stProjectPath", text: path ?? "" }),
+    textAction("stMoveProjectFolder", t("settingsWin.general.change")),
+    feedbackLine("stMoveFeedback"),
+  ];
+  return group(
+    t("settingsWin.general.groupWiki"),
+    row(t("settingsWin.general.nameLabel"), t("settingsWin.general.nameNote"), nameField) +
+      row(
+        t("settingsWin.general.locationLabel"),
+        t("settingsWin.general.locationNote"),
+        location.join(""),
+      ),
+  );
+}
+
+function startupGroup(categories: unknown, windowStart: string): string {
+  const categoryChoice = radios({
+    id: "stCategoryStartup",
+    value: categories ?? "closed",
+    options: [
+      { value: "closed", label: t("settingsWin.general.catClosed"), isDefault: true },
+      { value: "restore", label: t("settingsWin.general.catRestore") },
+      { value: "topLevelOpen", label: t("settingsWin.general.catTopOpen") },
+      { value: "allOpen", label: t("settingsWin.general.catAllOpen") },
+    ],
+  });
+  const windowChoice = radios({
+    id: "stWindowStart",
+    value: windowStart || "maximized",
+    options: [
+      { value: "maximized", label: t("settingsWin.general.winMaximized"), isDefault: true },
+      { value: "restore", label: t("settingsWin.general.catRestore") },
+      { value: "centered", label: t("settingsWin.general.winCentered") },
+    ],
+  });
+  return group(
+    t("settingsWin.general.groupStartup"),
+    row(
+      t("settingsWin.general.categoriesLabel"),
+      t("settingsWin.general.categoriesNote"),
+      categoryChoice,
+    ) +
+      row(
+        t("settingsWin.general.windowStartLabel"),
+        t("settingsWin.general.windowStartNote"),
+        windowChoice + feedbackLine("stWindowStartFeedback"),
+      ),
+  );
+}
+
+function systemStartGroup(settings: { openAtLogin: boolean; startMinimized: boolean }): string {
+  const { openAtLogin, startMinimized } = settings;
+  const autoStart = toggle({
+    id: "stAutoStart",
+    on: openAtLogin,
+    label: t("settingsWin.general.autostartAria"),
+  });
+  const minimised = toggle({
+    id: "stStartMinimized",
+    on: startMinimized,
+    label: t("settingsWin.general.minimisedAria"),
+    disabled: !openAtLogin,
+  });
+  return group(
+    t("settingsWin.general.groupSystemStart"),
+    row(
+      t("settingsWin.general.autostartLabel"),
+      t("settingsWin.general.autostartNote"),
+      autoStart + feedbackLine("stAutoStartFeedback"),
+    ) +
+      row(
+        t("settingsWin.general.minimisedLabel"),
+        t("settingsWin.general.minimisedNote"),
+        minimised + feedbackLine("stStartMinimizedFeedback"),
+        { disabled: !openAtLogin },
+      ),
+  );
+}
+
+function behaviourGroup(closeBehavior: string): string {
+  const choice = radios({
+    id: "stCloseBehavior",
+    value: closeBehavior,
+    options: [
+      { value: "ask", label: t("settingsWin.general.closeAsk"), isDefault: true },
+      { value: "tray", label: t("settingsWin.general.closeTray") },
+      { value: "quit", label: t("settingsWin.general.closeQuit") },
+    ],
+  });
+  return group(
+    t("settingsWin.general.groupBehaviour"),
+    row(
+      t("settingsWin.general.closeLabel"),
+      t("settingsWin.general.closeNote"),
+      choice + feedbackLine("stCloseFeedback"),
+    ),
+  );
+}
+
+function helpGroup(): string {
+  const shortcuts = textAction("stShowShortcuts", t("settingsWin.general.shortcutsOpen"));
+  const share = textAction("stOpenDiscussions", t("settingsWin.general.feedbackAction"));
+  return group(
+    t("settingsWin.general.groupHelp"),
+    row(t("settingsWin.general.shortcutsLabel"), "", shortcuts) +
+      (issuesAddress() &&
+        row(t("settingsWin.general.feedbackLabel"), t("settingsWin.general.feedbackNote"), share)),
+  );
+}
+
+async function moveWiki(
+  el: HTMLElement,
+  button: HTMLButtonElement,
+  context: SectionContext,
+  isCurrent: () => boolean,
+): Promise<void> {
+  const showMessage = (message: string, isError = false) =>
+    setFeedback(el, "stMoveFeedback", message, isError);
+  const label = button.textContent;
+  showMessage("");
+  button.disabled = true;
+  button.textContent = t("settingsWin.general.copying");
+  try {
+    const { error, newPath, oldPath } = await vrelkaAPI.moveProjectFolder();
+    // The wiki lies there now, whatever the user looks at meanwhile.
+    if (newPath) context.onProjectPathChange(newPath);
+    if (!isCurrent()) return;
+    if (error) showMessage(error, true);
+    if (!newPath) return;
+    const place = find(el, "stProjectPath");
+    if (place) place.title = place.textContent = newPath;
+    showMessage(t("settingsWin.general.moved", { path: oldPath ?? "" }));
+  } catch (error) {
+    console.error("[Vrelka Wiki] Speicherort wurde nicht geändert:", error);
+    if (isCurrent()) showMessage(t("settingsWin.general.moveFailed"), true);
+  } finally {
+    button.disabled = false;
+    button.textContent = label;
+  }
+}
+
+/** Starting hidden is a matter of starting with the system, so it follows that switch at once. */
+function wireSystemStart(el: HTMLElement): void {
+  const allowMinimised = (allowed: boolean) => {
+    const control = find<HTMLButtonElement>(el, "stStartMinimized");
+    if (!control) return;
+    control.disabled = !allowed;
+    control.closest(".vks-row")?.classList.toggle("is-disabled", !allowed);
+  };
+  onToggle(el, "stAutoStart", async (openAtLogin) => {
+    allowMinimised(openAtLogin);
+    const saved = await saveInstallation(el, "stAutoStartFeedback", () =>
+      vrelkaAPI.setAutoStartSettings({ openAtLogin }),
+    );
+    if (saved) return;
+    allowMinimised(!openAtLogin);
+    return false;
+  });
+  onToggle(el, "stStartMinimized", (startMinimized) =>
+    saveInstallation(el, "stStartMinimizedFeedback", () =>
+      vrelkaAPI.setAutoStartSettings({ startMinimized }),
+    ),
+  );
+}
+
+/** What belongs to the installation says below its own control that it could not be saved. */
+async function saveInstallation(
+  el: HTMLElement,
+  feedbackId: string,
+  save: () => Promise<unknown>,
+): Promise<boolean> {
+  setFeedback(el, feedbackId);
+  try {
+    await save();
+    return true;
+  } catch (error) {
+    console.error("[Vrelka Wiki] Einstellung wurde nicht gespeichert:", error);
+    setFeedback(el, feedbackId, t("settingsWin.notSaved"), true);
+    return false;
+  }
+}
+
+async function showStoredWindowStart(el: HTMLElement): Promise<void> {
+  const stored = await vrelkaAPI.getWindowStartBehavior().catch(() => null);
+  const choice = find(el, "stWindowStart")?.querySelector<HTMLInputElement>(
+    `[value="${stored || "maximized"}"]`,
+  );
+  if (choice && stored !== null) choice.checked = true;
+}
+
+function issuesAddress(): string {
+  return APPLICATION_HOMEPAGE && `${APPLICATION_HOMEPAGE.replace(/\/$/, "")}/issues`;
+}

@@ -1,0 +1,209 @@
+// Builds the settings window's rows and controls as markup. Texts are escaped here; what a parameter
+// calls `body`, `control`, `action` or `html` is markup, made by these functions.
+import { escapeHtml } from "../../editor/common/escape-html";
+import { t } from "../../i18n/page/i18n";
+import { ICONS, type IconName } from "./settings-icons";
+
+export interface Option {
+  value: string | number;
+  label: string;
+}
+
+interface ButtonOptions {
+  disabled?: boolean;
+}
+
+// Layout
+
+export function pane(...columns: string[]): string {
+  const cells = columns.map((column) => `<div class="vks-col">${column}</div>`);
+  return `<div class="${classes("vks-pane", columns.length === 1 && "is-single")}">${cells.join("")}</div>`;
+}
+
+/** A card. Its heading is also what the chips above the sections look for. */
+export function group(mark: string, body: string, { className = "" } = {}): string {
+  return `<section class="${classes("vks-group vks-inset-card is-open", className)}" data-acc-mark="${escapeHtml(mark)}">
+    <h2 class="vks-group-head">${escapeHtml(mark)}</h2>
+    <div class="vks-group-body vks-acc-body">${body}</div>
+  </section>`;
+}
+
+/** One setting. The note stands below the label, so that all controls end on one line. */
+export function row(
+  label: string,
+  note: string,
+  control: string,
+  { disabled = false, title = "" } = {},
+): string {
+  const name = classes("vks-row", note !== "" && "has-note", disabled && "is-disabled");
+  const search = escapeHtml(`${label} ${note}`.toLowerCase());
+  return `<div class="${name}" data-search="${search}"${title && ` title="${escapeHtml(title)}"`}>
+    <div class="vks-label"><b>${escapeHtml(label)}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
+    <div class="vks-ctl">${control}</div>
+  </div>`;
+}
+
+/** As wide as a row, without a label. */
+export function block(body: string): string {
+  return `<div class="vks-block">${body}</div>`;
+}
+
+/** Several controls side by side. */
+export function inlineGroup(html: string, { wideGap = false } = {}): string {
+  return `<div class="${classes("vks-inline", wideGap && "is-wide-gap")}">${html}</div>`;
+}
+
+export interface StateRow {
+  id: string;
+  /** Something is left for the user to do. */
+  needsAction: boolean;
+  title: string;
+  sub?: string;
+  subMono?: boolean;
+  action?: string;
+}
+
+export function stateRow({
+  id,
+  needsAction,
+  title,
+  sub = "",
+  subMono = false,
+  action = "",
+}: StateRow): string {
+  const subLine = `<span class="${classes("vks-state-sub", subMono && "is-mono")}">${escapeHtml(sub)}</span>`;
+  return `<div class="${classes("vks-state", needsAction && "needs-action")}" id="${id}">
+    <div class="vks-state-text" role="status"><b class="vks-state-title">${escapeHtml(title)}</b>${sub && subLine}</div>
+    ${action}
+  </div>`;
+}
+
+export function feedbackLine(id: string, message = "", isError = false): string {
+  return `<p class="${classes("vks-feedback", isError && "is-error")}" id="${id}" role="status">${escapeHtml(message)}</p>`;
+}
+
+// Fields
+
+interface TextInput {
+  id: string;
+  value?: string;
+  placeholder?: string;
+  type?: string;
+  className?: string;
+  /** Further attributes, as markup. */
+  attrs?: string;
+}
+
+export function textInput(field: TextInput): string {
+  const { id, value = "", placeholder = "", type = "text", className = "", attrs = "" } = field;
+  return `<input type="${type}" class="${classes("vks-input", className)}" id="${id}" value="${escapeHtml(value)}" placeholder="${escapeHtml(placeholder)}" spellcheck="false" ${attrs}>`;
+}
+
+/** Looks like a field. Long texts such as paths are cut, so the whole text is the tooltip. */
+export function readonlyValue({
+  id,
+  text,
+  className = "is-mono",
+}: Record<"id" | "text", string> & { className?: string }): string {
+  const value = escapeHtml(text);
+  return `<div class="${classes("vks-input is-readonly", className)}" id="${id}" title="${value}">${value}</div>`;
+}
+
+interface Measure {
+  id: string;
+  value: number;
+  unit: string;
+  min: number;
+  max: number;
+  step?: number;
+  title?: string;
+}
+
+/** A number with its unit. The section limits what is typed. */
+export function measure({ id, value, unit, min, max, step = 1, title = "" }: Measure): string {
+  const tip = title && ` title="${escapeHtml(title)}"`;
+  return `<div class="vks-measure"${tip}>
+    <input type="number" class="vks-input is-mono" id="${id}" value="${value}" min="${min}" max="${max}" step="${step}"${tip}>
+    <span>${escapeHtml(unit)}</span>
+  </div>`;
+}
+
+interface Choice<Each extends Option = Option> {
+  id: string;
+  value: unknown;
+  options: readonly Each[];
+}
+
+export function select({ id, value, options }: Choice): string {
+  const chosen = options.find((option) => isChosen(option, value)) ?? options[0];
+  const entries = options.map((option) => {
+    const active = isChosen(option, value);
+    return `<button type="button" role="option" class="${classes("vks-select-option", active && "is-active")}" data-value="${escapeHtml(option.value)}" aria-selected="${active}" tabindex="-1">${escapeHtml(option.label)}</button>`;
+  });
+  return `<div class="vks-select" data-select id="${id}">
+    <button type="button" class="vks-select-value" aria-haspopup="listbox" aria-expanded="false"><span>${escapeHtml(chosen?.label)}</span>${ICONS.chevron}</button>
+    <div class="vks-select-menu" role="listbox" hidden>${entries.join("")}</div>
+  </div>`;
+}
+
+/** For two or three short choices. */
+export function segmented({ id, value, options }: Choice<Option & { icon?: IconName }>): string {
+  const buttons = options.map((option) => {
+    const active = isChosen(option, value);
+    return `<button type="button" class="${classes("vks-seg-btn", active && "is-active")}" id="${id}-${escapeHtml(option.value)}" data-value="${escapeHtml(option.value)}" aria-pressed="${active}">${option.icon ? ICONS[option.icon] : ""}${escapeHtml(option.label)}</button>`;
+  });
+  return `<div class="vks-seg" id="${id}" role="group">${buttons.join("")}</div>`;
+}
+
+/** For more choices, or longer ones. */
+export function radios({ id, value, options }: Choice<Option & { isDefault?: boolean }>): string {
+  const standard = `<span class="vks-default">${escapeHtml(t("settingsWin.default"))}</span>`;
+  const entries = options.map(
+    (option) => `<label class="vks-radio">
+      <input type="radio" name="${id}" value="${escapeHtml(option.value)}"${isChosen(option, value) ? " checked" : ""}>
+      <span class="vks-dot"></span><span>${escapeHtml(option.label)}${option.isDefault ? ` ${standard}` : ""}</span>
+    </label>`,
+  );
+  return `<div class="vks-radios" id="${id}" role="radiogroup">${entries.join("")}</div>`;
+}
+
+interface Toggle {
+  id: string;
+  on: boolean;
+  label: string;
+  disabled?: boolean;
+}
+
+/** The switch. `aria-checked` alone says how it looks. */
+export function toggle({ id, on, label, disabled = false }: Toggle): string {
+  return `<button type="button" class="vks-switch" id="${id}" role="switch" aria-checked="${on}" aria-label="${escapeHtml(label)}"${disabled ? " disabled" : ""}><span></span></button>`;
+}
+
+export function toggleWithWord({ word, ...given }: Toggle & { word: string }): string {
+  return `<div class="vks-switch-line">${stateWord(word)}${toggle(given)}</div>`;
+}
+
+export function stateWord(word: string): string {
+  return `<span class="vks-state-word">${escapeHtml(word)}</span>`;
+}
+
+// Buttons
+
+/** The main action of a card. */
+export const button1 = button("vks-btn1");
+export const button2 = button("vks-btn2");
+/** Looks like a link. */
+export const textAction = button("vks-link");
+
+function button(className: string) {
+  return (id: string, label: string, { disabled = false }: ButtonOptions = {}): string =>
+    `<button type="button" class="${className}" id="${id}"${disabled ? " disabled" : ""}>${escapeHtml(label)}</button>`;
+}
+
+function isChosen(option: Option, value: unknown): boolean {
+  return String(option.value) === String(value);
+}
+
+function classes(...names: (string | false)[]): string {
+  return names.filter(Boolean).join(" ");
+}

@@ -1,0 +1,62 @@
+// What a section of the settings window gets, and what it has to offer.
+import type { SettingsContext } from "../../frame/page/features";
+import type { UpdateStatus } from "../../system/common/update-status";
+import type { ProjectConfig } from "../../wiki/common/records";
+import type { SettingsPatch } from "../common/channels";
+
+/**
+ * Draws the section into `el` and connects its controls. It may wait; a failure that it raises shows
+ * as a text in its place.
+ */
+export type RenderSection = (
+  el: HTMLElement,
+  config: ProjectConfig,
+  updateSetting: UpdateSetting,
+  context: SectionContext,
+  lifecycle: SectionLifecycle,
+) => void | Promise<void>;
+
+/**
+ * Saves what changes and answers the whole configuration. A failure shows in the window and answers
+ * the configuration as it was; with `rethrow` it reaches the caller too.
+ */
+export type UpdateSetting = (
+  patch: SettingsPatch,
+  options?: { rethrow?: boolean },
+) => Promise<ProjectConfig>;
+
+export interface SectionLifecycle {
+  /** Ask after every wait: false means that something else is on the screen now. */
+  isCurrent(): boolean;
+}
+
+export interface SectionContext extends SettingsContext, SectionStatus {
+  /** For a configuration that the section has saved by a request of its own. */
+  adoptConfig(config: ProjectConfig): void;
+  /** Draws the section again with the latest configuration, while the drawing is current. */
+  redraw(status?: SectionStatus): Promise<void>;
+  /** For rows that were added after the drawing. */
+  refreshSearchFilter(): void;
+  backupUiState: BackupUiState;
+}
+
+/** What an event or an answer has just told; without it the section asks the back end. */
+export interface SectionStatus {
+  backupStatus?: BackupStatus;
+  updateStatus?: UpdateStatus;
+}
+
+/** What the open window knows of backups that were started in it. */
+export interface BackupUiState {
+  manualInProgress: boolean;
+  feedback: { type: "success" | "warning" | "error"; message: string } | null;
+}
+
+export interface BackupStatus {
+  inProgress?: boolean;
+  lastSuccessAt?: string | null;
+  nextScheduledAt?: string | null;
+  lastErrorAt?: string | null;
+  lastErrorUserMessage?: string | null;
+  lastErrorMessage?: string | null;
+}

@@ -1,0 +1,86 @@
+// Brings the controls of a drawn section to life. A control that isn't there is passed over.
+
+export function setFeedback(el: ParentNode, id: string, message = "", isError = false): void {
+  const line = find(el, id);
+  if (!line) return;
+  line.textContent = message;
+  line.classList.toggle("is-error", isError && message !== "");
+}
+
+export function onClick(
+  el: ParentNode,
+  id: string,
+  action: (button: HTMLButtonElement) => unknown,
+): void {
+  const button = find<HTMLButtonElement>(el, id);
+  button?.addEventListener("click", () => void action(button));
+}
+
+/** Text and number fields: when the user has finished typing. */
+export function onFieldChange(
+  el: ParentNode,
+  id: string,
+  save: (field: HTMLInputElement) => unknown,
+): void {
+  const field = find<HTMLInputElement>(el, id);
+  field?.addEventListener("change", () => void save(field));
+}
+
+/** Also for radio buttons, whose changes reach their group. */
+export function onRadioChange(el: ParentNode, id: string, save: (value: string) => unknown): void {
+  find(el, id)?.addEventListener("change", (event) => {
+    void save((event.target as HTMLInputElement).value);
+  });
+}
+
+export function onSegmentChange(
+  el: ParentNode,
+  id: string,
+  save: (value: string) => unknown,
+): void {
+  const bar = find(el, id);
+  bar?.addEventListener("click", (event) => {
+    const chosen = (event.target as Element).closest<HTMLElement>(".vks-seg-btn");
+    if (!chosen) return;
+    for (const segment of bar.querySelectorAll(".vks-seg-btn")) {
+      mark(segment, "aria-pressed", segment === chosen);
+    }
+    void save(chosen.dataset.value ?? "");
+  });
+}
+
+/** The switch turns at once, and back when `save` fails or answers false. */
+export function onToggle(el: ParentNode, id: string, save: (on: boolean) => unknown): void {
+  onClick(el, id, async (control) => {
+    const on = !isOn(control);
+    const show = (state: boolean) => control.setAttribute("aria-checked", String(state));
+    show(on);
+    try {
+      if ((await save(on)) === false) show(!on);
+    } catch (error) {
+      console.error("[Vrelka Wiki] Einstellung wurde nicht gespeichert:", error);
+      show(!on);
+    }
+  });
+}
+
+export function isOn(control: Element): boolean {
+  return control.getAttribute("aria-checked") === "true";
+}
+
+/** Sets the look and what assistive technology reads together. */
+export function mark(
+  el: Element,
+  attribute: "aria-pressed" | "aria-selected",
+  active: boolean,
+): void {
+  el.classList.toggle("is-active", active);
+  el.setAttribute(attribute, String(active));
+}
+
+export function find<Found extends HTMLElement = HTMLElement>(
+  el: ParentNode,
+  id: string,
+): Found | null {
+  return el.querySelector<Found>(`#${CSS.escape(id)}`);
+}
