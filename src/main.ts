@@ -4,6 +4,9 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
+import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
+import { type Backups, connectBackups } from "./backup/main/connect-backups";
+import { registerExportIpc } from "./backup/main/export-ipc";
 import { installIpcSenderGuard } from "./bridge/main/ipc-sender-guard";
 import { createRequestRegistry } from "./bridge/main/registry";
 import { receiveBytes } from "./bridge/main/window-bridge";
@@ -91,6 +94,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   desktop.onLost(endWithoutDesktop);
 
   const registry = createRequestRegistry();
+  const backups = connectBackups(() => shell);
   const shell: Shell = {
     ...NEW_SHELL,
     desktop,
@@ -99,6 +103,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     services: {
       ...ABSENT_SERVICES,
       ...system.services,
+      ...backups.services,
       isSyncInProgress,
       runExclusiveSyncMutation,
     },
@@ -115,13 +120,13 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  registerRequests(shell, system);
+  registerRequests(shell, system, backups);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */
-function registerRequests(shell: Shell, system: System): void {
+function registerRequests(shell: Shell, system: System, backups: Backups): void {
   const { registry } = shell;
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
@@ -135,7 +140,8 @@ function registerRequests(shell: Shell, system: System): void {
   const registrations: Record<string, () => void> = {
     registerCoreIpc: () => {
       registerCoreIpc(shell);
-      system.registerRequests(shell);
+      backups.registerRequests();
+      system.registerRequests(shell, { getCurrentBackupStatus: backups.getCurrentBackupStatus });
     },
     registerFilesystemIpc: () =>
       registerFilesystemIpc({
@@ -144,6 +150,14 @@ function registerRequests(shell: Shell, system: System): void {
         getMainWindow,
         onProjectConfigLoaded,
         runExclusiveSyncMutation,
+      }),
+    registerExportIpc: () =>
+      registerExportIpc({
+        registry,
+        desktop: shell.desktop,
+        getCurrentProject,
+        getMainWindow,
+        fontsFolder: join(SCRIPTS, "pages/css/fonts"),
       }),
     registerSettingsIpc: () =>
       registerSettingsIpc({
@@ -155,6 +169,7 @@ function registerRequests(shell: Shell, system: System): void {
         authorizeDialogPath,
         isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
         validateBackupDestinationAccess,
+        restoreBackupToNewFolder,
       }),
     registerKnownProjectsIpc: () =>
       registerKnownProjectsIpc({

@@ -13,9 +13,13 @@ import {
   maybeRunAutoBackup,
 } from "./backup";
 import { computeBackupStatus } from "./backup-status";
+import { exportProjectZip } from "./export-ipc";
 
 export interface Backups {
-  services: Pick<ShellServices, "runBackup" | "isBackupInProgress" | "finishBackupBeforeQuit">;
+  services: Pick<
+    ShellServices,
+    "runBackup" | "isBackupInProgress" | "finishBackupBeforeQuit" | "exportProjectZip"
+  >;
   getCurrentBackupStatus(): Promise<BackupStatus>;
   registerRequests(): void;
 }
@@ -57,6 +61,12 @@ export function connectBackups(getShell: () => Shell): Backups {
       runBackup,
       isBackupInProgress,
       finishBackupBeforeQuit: () => finishBackupBeforeQuit(),
+      exportProjectZip: () =>
+        exportProjectZip({
+          desktop: getShell().desktop,
+          getCurrentProject: () => getShell().currentProject,
+          getMainWindow: () => getShell().mainWindow,
+        }),
     },
     getCurrentBackupStatus,
     registerRequests() {

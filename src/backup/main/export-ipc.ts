@@ -1,0 +1,120 @@
+// The requests that write a note, or the whole wiki, to a file that the user chooses.
+import { basename } from "node:path";
+import type { RequestRegistry } from "../../bridge/main/registry";
+import type { Desktop, DesktopWindow } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import { liveWindow } from "../../shell/main/shell";
+import { requireMainWindow } from "../../shell/main/window-ipc";
+import type { OpenProject } from "../../wiki/common/records";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import type { ExportResult } from "../common/channels";
+import { writeHtmlExportFile } from "./html-export";
+import { replaceFile } from "./replace-file";
+import { zipProjectTo } from "./wiki-archive";
+
+export interface ExportParts {
+  desktop: Pick<Desktop, "chooseSaveFile">;
+  getCurrentProject: () => OpenProject;
+  getMainWindow: () => DesktopWindow | undefined;
+}
+
+interface ExportedFile {
+  title: string;
+  name: string;
+  filter: string;
+  extension: string;
+}
+
+const MAX_EXPORT_BYTES = 50 * 1024 * 1024;
+
+export function registerExportIpc(
+  options: ExportParts & { registry: RequestRegistry; fontsFolder: string },
+): void {
+  const { registry, getMainWindow, fontsFolder } = options;
+
+  registry.handle("export:saveHtml", (event, html, suggestedName) => {
+    requireMainWindow(event, getMainWindow());
+    const text = requireText(html);
+    const file = {
+      title: tMain("dialog.exportHtmlTitle"),
+      name: sanitizeSuggestedName(suggestedName, "notiz.html"),
+      filter: tMain("dialog.htmlFilter"),
+      extension: "html",
+    };
+    return saveAs(options, file, (path) => writeHtmlExportFile(path, text, fontsFolder));
+  });
+
+  registry.handle("export:saveMarkdown", (event, markdown, suggestedName) => {
+    requireMainWindow(event, getMainWindow());
+    const text = requireText(markdown);
+    const file = {
+      title: tMain("dialog.exportMarkdownTitle"),
+      name: sanitizeSuggestedName(suggestedName, "notiz.md"),
+      filter: tMain("dialog.markdownFilter"),
+      extension: "md",
+    };
+    return saveAs(options, file, (path) => atomicWriteFileSync(path, text));
+  });
+
+  registry.handle("export:notePdf", (event, suggestedName) => {
+    const window = requireMainWindow(event, getMainWindow());
+    const file = {
+      title: tMain("dialog.exportPdfTitle"),
+      name: sanitizeSuggestedName(suggestedName, "notiz.pdf"),
+      filter: tMain("dialog.pdfFilter"),
+      extension: "pdf",
+    };
+    return saveAs(options, file, (path) =>
+      replaceFile(path, (temporaryPath) => window.printToPdf(temporaryPath)),
+    );
+  });
+
+  registry.handle("export:projectZip", (event) => {
+    requireMainWindow(event, getMainWindow());
+    return exportProjectZip(options);
+  });
+}
+
+/** The form for others: without passwords and addresses. */
+export async function exportProjectZip(parts: ExportParts): Promise<ExportResult> {
+  const { path: projectPath } = parts.getCurrentProject();
+  if (!projectPath) throw new Error(tMain("err.noProject"));
+  const file = {
+    title: tMain("dialog.exportZipTitle"),
+    name: `${basename(projectPath)}-backup.zip`,
+    filter: tMain("dialog.zipFilter"),
+    extension: "zip",
+  };
+  return saveAs(parts, file, (path) => zipProjectTo(projectPath, path, { sanitizeConfig: true }));
+}
+
+async function saveAs(
+  { desktop, getMainWindow }: ExportParts,
+  { title, name, filter, extension }: ExportedFile,
+  write: (path: string) => void | Promise<void>,
+): Promise<ExportResult> {
+  const parent = liveWindow(getMainWindow());
+  const filePath = await desktop.chooseSaveFile({
+    ...(parent ? { parent } : {}),
+    title,
+    defaultPath: name,
+    filters: [{ name: filter, extensions: [extension] }],
+  });
+  if (!filePath) return { saved: false };
+  await write(filePath);
+  return { saved: true, filePath };
+}
+
+function requireText(value: unknown): string {
+  if (typeof value === "string" && Buffer.byteLength(value) <= MAX_EXPORT_BYTES) return value;
+  throw new Error(tMain("err.setting.invalid"));
+}
+
+function sanitizeSuggestedName(raw: unknown, fallback: string): string {
+  if (typeof raw !== "string" || raw.includes("\0")) return fallback;
+  return (
+    basename(raw)
+      .replace(/[\r\n]/g, "")
+      .trim() || fallback
+  );
+}
