@@ -1,4 +1,6 @@
 // The main window's composition root: hands the features to the frame and starts the page.
+import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
+import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/editor";
 import { wireEditorAnnouncements } from "../frame/page/announce";
@@ -62,7 +64,8 @@ connectFeatures({
     showBausteinePicker,
     resolveIconLibraryPath,
   },
-  overview: overviewFeatures,
+  overview: { ...overviewFeatures, runBackupBeforeTagBatch },
+  backup: { showBackupErrorModal },
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
   settings: { showSettingsWindow },

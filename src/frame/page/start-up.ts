@@ -10,7 +10,7 @@ import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
 import { currentSlug } from "./current-route";
 import { applyEditorPreferences, editorConfig } from "./editor-preferences";
-import { type BackupStatus, features } from "./features";
+import { features } from "./features";
 import { onIncomingCreated } from "./incoming";
 import { updateDynamicI18nTexts } from "./language";
 import {
@@ -59,7 +59,7 @@ export async function init(): Promise<void> {
   wireSidebarContextMenuTriggers();
   restoreSidebar(openConfig());
   setViewMode(firstViewMode(openConfig()));
-  await followBackupStatus();
+  followBackupStatus();
   onIncomingCreated(() => {
     void (currentSlug() === "incoming" ? renderActiveIncoming() : refreshIncomingSidebarCount());
   });
@@ -121,13 +121,20 @@ export function firstViewMode(config: ProjectConfig): ViewMode {
   return VIEW_MODES.find((mode) => mode === stored) ?? "split";
 }
 
-async function followBackupStatus(): Promise<void> {
-  try {
-    applyBackupStatus((await getBackupStatus()) as BackupStatus);
-    onBackupStatusUpdated((status) => applyBackupStatus(status as BackupStatus));
-  } catch {
+/** Nothing waits for the first answer: the newest backup may have to be read for it. */
+function followBackupStatus(): void {
+  let isNewerKnown = false;
+  onBackupStatusUpdated((status) => {
+    isNewerKnown = true;
+    applyBackupStatus(status);
+  });
+  getBackupStatus().then(
+    (status) => {
+      if (!isNewerKnown) applyBackupStatus(status);
+    },
     // The window works without it; the status bar then shows no backup.
-  }
+    () => {},
+  );
 }
 
 /** Read anew after every wait: other steps may have saved a change meanwhile. */
