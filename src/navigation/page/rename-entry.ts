@@ -70,7 +70,7 @@ export async function confirmRenameDespiteLinks(
         .join(", "),
       more:
         unnamed > 0
-          ? `${t("app.rename.andMore", { count: unnamed })} ${t("app.rename.moreWord")}`
+          ? t("app.rename.andMore", { count: `${unnamed} ${t("app.rename.moreWord")}` })
           : "",
     }),
     confirmLabel: t("dialog.renameAnyway"),
