@@ -65,6 +65,19 @@ test("an entry acts where the focus was before the button was pressed", async ()
   expect([focusedAtRun, find(".context-menu")]).toEqual([["navSearch"], null]);
 });
 
+test("by the keyboard only the entries for editing go back to the text", async () => {
+  for (const group of ["file", "edit"]) {
+    els.navSearch.focus();
+    button.focus();
+    button.click();
+    await vi.waitFor(() => expect(find(".titlebar-submenu")).not.toBeNull());
+    find(`[data-menu="menu.${group}"]`)?.focus();
+    find(`[data-item-id="${group}.cut"]`)?.click();
+    await later();
+  }
+  expect(focusedAtRun).toEqual([button.id, "navSearch"]);
+});
+
 test("a press on the button closes the open menu, and its click does not open it again", async () => {
   await pressButton();
   await pressButton();

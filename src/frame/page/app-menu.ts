@@ -32,6 +32,7 @@ let titlebarBurgerMenu: HTMLElement | null = null;
 /** Where the entries for editing act. The button has the focus itself once it is pressed. */
 let titlebarFocusBeforeMenu: HTMLElement | null = null;
 let lastTextEntry: HTMLElement | null = null;
+let isOpenedByKey = false;
 
 /** Called once, when the page loads. */
 export function wireAppMenu(): void {
@@ -44,8 +45,7 @@ export function wireAppMenu(): void {
     if (isTextEntry(target)) lastTextEntry = target;
   });
   button.addEventListener("click", ({ detail }) => {
-    // Who comes by the keyboard has passed many other controls since the text.
-    if (detail === 0) titlebarFocusBeforeMenu = lastTextEntry;
+    isOpenedByKey = detail === 0;
     void toggleTitlebarBurgerMenu();
   });
 }
@@ -165,10 +165,14 @@ function placeBeside(submenu: HTMLElement, menu: HTMLElement, entry: HTMLElement
   submenu.style.top = `${Math.round(Math.max(top, MARGIN))}px`;
 }
 
+/** Who comes by the keyboard has passed many other controls since the text. */
+const textToEdit = (id: string) => (id.startsWith("edit.") ? lastTextEntry : null);
+
 async function runMenuItem(id: string): Promise<void> {
   closeTitlebarBurgerMenu();
   // Cut, copy, paste and the like act on the focused element.
-  if (titlebarFocusBeforeMenu?.isConnected) focusElement(titlebarFocusBeforeMenu);
+  const target = isOpenedByKey ? textToEdit(id) : titlebarFocusBeforeMenu;
+  if (target?.isConnected) focusElement(target);
   try {
     await invokeMenuItem(id);
   } catch (error) {
