@@ -28,18 +28,23 @@ export function openPopover(
     if (opener?.hasAttribute("aria-haspopup")) opener.setAttribute("aria-expanded", `${isOpen}`);
   };
   const listening = new AbortController();
-  const end = (remove: (surface: HTMLElement) => void) => {
+  const end = (remove: () => void) => {
     if (listening.signal.aborted) return;
     listening.abort();
     closeOpen = null;
     showState(false);
     const hadFocus = surface.contains(document.activeElement);
-    remove(surface);
+    remove();
     if (hadFocus && opener?.isConnected) focusElement(opener);
     onClosed?.();
   };
-  const close = () => end((closed) => animateOut(closed, () => closed.remove()));
-  closeOpen = () => end((closed) => closed.remove());
+  const close = () =>
+    end(() => {
+      // The second press of a double click must not choose again while the surface fades.
+      for (const type of ["mousedown", "click"]) surface.addEventListener(type, swallow, true);
+      animateOut(surface, () => surface.remove());
+    });
+  closeOpen = () => end(() => surface.remove());
 
   showState(true);
   document.body.append(surface);
@@ -65,10 +70,21 @@ export function openPopover(
     },
     options,
   );
+  // A key may have opened a dialog, which the surface would hide.
+  document.addEventListener(
+    "focusin",
+    ({ target }) => (target as Element).closest('[aria-modal="true"]') && close(),
+    options,
+  );
   surface.addEventListener("keydown", (event) => {
     if (event.key === "Tab") keepFocusInside(surface, event);
   });
   return close;
+}
+
+function swallow(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 /** Keeps the surface inside the window, also after it has grown. */
