@@ -147,7 +147,7 @@ function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void
   return {
     element: header,
     show() {
-      save.title = `${t("editor.save")} (${t("shortcuts.ctrlKey")}+S)`;
+      save.title = `${t("editor.save")} (Ctrl+S)`;
       for (const part of [pin, title, category, tags, belongsTo]) part.show();
       showDates(note);
     },

@@ -77,6 +77,7 @@ it("shows results in pages and opens one by keys", async () => {
   expect($(".search-result-title mark").textContent).toBe("Über");
   $("#searchResultsMore").click();
   expect(shown()).toEqual({ open: true, results: 44 });
+  expect(document.activeElement).toBe($("#navSearch"));
 
   press("ArrowUp");
   press("ArrowDown");

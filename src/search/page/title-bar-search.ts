@@ -140,6 +140,8 @@ function onDropdownClick(event: MouseEvent): void {
   } else if (button?.id === "searchResultsMore") {
     searchBox.searchResultLimit += SEARCH_PAGE_SIZE;
     renderSearchDropdown(currentQuery());
+    // The button is gone, and the arrow keys go on in the list.
+    els.navSearch.focus();
   } else if (button?.id === "searchHistoryClear") {
     clearSearchHistory();
     closeSearchDropdown();
