@@ -49,7 +49,7 @@ const EXCERPT_LENGTH = 60;
 /** Of a long text only the beginning is worth the work. */
 const EXCERPT_SOURCE_LENGTH = 20_000;
 
-interface NoteOrder {
+export interface NoteOrder {
   keyOf: (note: NoteNode) => string;
   compare: (one: string, other: string) => number;
 }
@@ -58,10 +58,7 @@ const BY_TITLE: NoteOrder = {
   keyOf: (note) => dashboardNoteTitle(note).replace(/\.md$/i, ""),
   compare: new Intl.Collator("de", { sensitivity: "base", numeric: true }).compare,
 };
-const NEWEST_FIRST: NoteOrder = {
-  keyOf: dashboardNoteDate,
-  compare: (one, other) => (one === other ? 0 : one < other ? 1 : -1),
-};
+const NEWEST_FIRST: NoteOrder = { keyOf: dashboardNoteDate, compare: latestFirst };
 
 export function buildDashboardViewModel({
   notes: given = [],
@@ -167,8 +164,14 @@ function countTags(notes: NoteNode[]): number {
   return tags.size;
 }
 
+/** For times as the store writes them. */
+export function latestFirst(one: string, other: string): number {
+  if (one === other) return 0;
+  return one < other ? 1 : -1;
+}
+
 /** Works out each key once, not at every comparison. Equal keys keep their order. */
-function sorted(notes: NoteNode[], { keyOf, compare }: NoteOrder): NoteNode[] {
+export function sorted(notes: NoteNode[], { keyOf, compare }: NoteOrder): NoteNode[] {
   return notes
     .map((note) => ({ note, key: keyOf(note) }))
     .sort((one, other) => compare(one.key, other.key))

@@ -56,9 +56,22 @@ export async function loadExcerpts(): Promise<void> {
   texts = new Map(documents.map((document) => [document.relPath, document]));
 }
 
-/** Empty until the texts are loaded. */
+/** The texts of the notes, for excerpts. There are none until they are loaded. */
+export const bodyByRelPath = { get: textBelowTitle };
+export const areTextsLoaded = (): boolean => read.length > 0;
+
 export const excerptOf = (note: Pick<NoteNode, "relPath">): string =>
-  dashboardExcerptFor(note, { get: textBelowTitle }, stripMarkdownSyntax);
+  dashboardExcerptFor(note, bodyByRelPath, stripMarkdownSyntax);
+
+/** For rows that were drawn before the texts were there. */
+export function showExcerpts(page: HTMLElement, selector: string, noText = ""): void {
+  for (const excerpt of page.querySelectorAll(selector)) {
+    const row = excerpt.closest<HTMLElement>("[data-relpath]");
+    const text = excerptOf({ relPath: row?.dataset.relpath ?? "" }) || noText;
+    // An unchanged text written again would cost a layout of the page.
+    if (excerpt.textContent !== text) excerpt.textContent = text;
+  }
+}
 
 export const lastEditedNote = (): NoteNode | null =>
   newestNote(activeNotes(flattenNotes(state.tree))) ?? null;

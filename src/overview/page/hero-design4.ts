@@ -1,6 +1,8 @@
 // The head of the fourth design's pages, and what they show in place of an empty list.
 import { element } from "../../frame/page/element";
+import type { MessageKey } from "../../i18n/page/i18n";
 import { D4_ICONS } from "../common/dashboard-icons";
+import { messageHtml } from "./markup";
 
 interface Hero {
   title: string;
@@ -28,16 +30,15 @@ export function design4Hero({ title, badge, isDanger, meta, actions }: Hero): HT
 
 export function design4EmptyPanel(
   icon: keyof typeof D4_ICONS,
-  title: string,
-  body: string,
+  title: MessageKey,
+  body: MessageKey,
 ): HTMLElement {
-  return element(
-    "div",
-    { class: "d4-dash-panel" },
-    design4Icon(icon, "d4-kpi-icon-box"),
-    element("h2", {}, title),
-    element("p", {}, body),
+  const panel = element("div", { class: "d4-dash-panel" }, design4Icon(icon, "d4-kpi-icon-box"));
+  panel.insertAdjacentHTML(
+    "beforeend",
+    `<h2>${messageHtml(title)}</h2><p>${messageHtml(body)}</p>`,
   );
+  return panel;
 }
 
 /** A drawing that screen readers pass over. */

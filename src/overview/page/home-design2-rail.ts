@@ -13,7 +13,8 @@ import {
   dashboardNoteTitle,
 } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel } from "../common/tags-data";
-import { noteIcon, openNote } from "./home-design2-row";
+import { noteIcon } from "./home-design2-row";
+import { openNote } from "./note-entry";
 
 const SHOWN_ENTRIES = 3;
 const SHOWN_TAGS = 5;

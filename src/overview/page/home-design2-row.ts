@@ -1,17 +1,13 @@
 // One note on the start page of the second design.
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
-import { features } from "../../frame/page/features";
 import { renderIconHtml } from "../../frame/page/icons";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteTitle } from "../common/dashboard-view-model";
-
-export const openNote = ({ relPath }: NoteNode): void => void navigateTo(noteRoute(relPath));
+import { addSelectionCheckbox, openNote } from "./note-entry";
 
 /** The note's own icon, else a drawing that suits the place. */
 export function noteIcon(className: string, { icon }: NoteNode, other: DashboardIcon): HTMLElement {
@@ -26,17 +22,10 @@ export function buildDashboardRowDesign2(
   dateLabel: string,
   highlighted: boolean,
 ): HTMLElement {
-  const { navigation } = features;
   const title = dashboardNoteTitle(note);
   const row = element("div", { class: "d2-dash-row", "data-relpath": note.relPath });
   row.classList.toggle("highlighted", highlighted);
-  row.innerHTML = navigation.buildSelectionCheckboxHtml(note.relPath, title);
-  const checkbox = row.querySelector<HTMLInputElement>(".row-select-checkbox");
-  if (checkbox) {
-    row.classList.add("d2-selectable");
-    row.classList.toggle("is-selected", navigation.isNoteSelected(note.relPath));
-    navigation.wireSelectionCheckbox(checkbox);
-  }
+  addSelectionCheckbox(row, { relPath: note.relPath, title }, "d2-selectable");
   row.append(
     noteIcon("d2-dash-icon", note, "notes"),
     element("span", { class: "d2-dash-title" }, title),

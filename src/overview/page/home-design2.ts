@@ -11,13 +11,20 @@ import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
-import { type DashboardData, excerptOf, loadExcerpts, readDashboard } from "./dashboard-data";
+import {
+  type DashboardData,
+  excerptOf,
+  loadExcerpts,
+  readDashboard,
+  showExcerpts,
+} from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { emptyWiki } from "./empty-wiki";
 import { homeRail, incomingCard } from "./home-design2-rail";
-import { buildDashboardRowDesign2, openNote } from "./home-design2-row";
+import { buildDashboardRowDesign2 } from "./home-design2-row";
+import { openNote } from "./note-entry";
 import { replaceContent } from "./replace-content";
 import { bindShowMore, showMoreButton } from "./show-more";
 
@@ -42,10 +49,7 @@ export async function renderHomeDesign2(): Promise<void> {
   const entries = await inbox;
   if (!isCurrent() || isEmpty) return;
   incoming = entries;
-  for (const row of page.querySelectorAll<HTMLElement>(".d2-dash-row")) {
-    const excerpt = row.querySelector(".d2-dash-excerpt");
-    if (excerpt) excerpt.textContent = excerptOf({ relPath: row.dataset.relpath ?? "" });
-  }
+  showExcerpts(page, ".d2-dash-excerpt");
   const shown = page.querySelector("#d2DashIncomingCard");
   const card = incomingCard(incoming);
   if (!shown || shown.isEqualNode(card)) return;

@@ -1,23 +1,19 @@
 // The notes on the start page of the fourth design: cards, and the items of the quick access.
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
-import { features } from "../../frame/page/features";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import { dashboardNoteTitle } from "../common/dashboard-view-model";
-
-export const openNote = ({ relPath }: NoteNode): void => void navigateTo(noteRoute(relPath));
+import { addSelectionCheckbox, openNote } from "./note-entry";
 
 export function buildDashboardNoteCardDesign4(
   note: NoteNode,
   excerpt: string,
   dateLabel: string,
 ): HTMLElement {
-  const { navigation } = features;
   const { relPath } = note;
   const title = dashboardNoteTitle(note);
   const category = noteCategoryLabel(note);
@@ -27,13 +23,7 @@ export function buildDashboardNoteCardDesign4(
     draggable: "false",
     "data-relpath": relPath,
   });
-  card.innerHTML = navigation.buildSelectionCheckboxHtml(relPath, title);
-  const checkbox = card.querySelector<HTMLInputElement>(".row-select-checkbox");
-  if (checkbox) {
-    card.classList.add("selectable-card");
-    card.classList.toggle("is-selected", navigation.isNoteSelected(relPath));
-    navigation.wireSelectionCheckbox(checkbox);
-  }
+  const checkbox = addSelectionCheckbox(card, { relPath, title }, "selectable-card");
   card.append(
     element(
       "span",

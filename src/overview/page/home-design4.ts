@@ -16,14 +16,10 @@ import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildCatRow, categoryBars } from "./home-design4-categories";
 import { figureGrid, showLateFigures } from "./home-design4-figures";
-import {
-  buildDashboardNoteCardDesign4,
-  buildQuickItem,
-  openNote,
-  showExcerpt,
-} from "./home-design4-notes";
+import { buildDashboardNoteCardDesign4, buildQuickItem, showExcerpt } from "./home-design4-notes";
 import { listPanel } from "./home-design4-panel";
 import { messageHtml } from "./markup";
+import { openNote } from "./note-entry";
 import { replaceContent } from "./replace-content";
 
 const SHOWN_CATEGORIES = 5;

@@ -12,7 +12,13 @@ import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteDate } from "../common/dashboard-view-model";
-import { type DashboardData, excerptOf, loadExcerpts, readDashboard } from "./dashboard-data";
+import {
+  type DashboardData,
+  excerptOf,
+  loadExcerpts,
+  readDashboard,
+  showExcerpts,
+} from "./dashboard-data";
 import { buildDashboardRow } from "./dashboard-row";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./dashboard-texts";
@@ -38,12 +44,7 @@ export async function renderHome(): Promise<void> {
   mountDashboardStatusTiles();
   await loadExcerpts();
   if (!isCurrent()) return;
-  for (const row of page.querySelectorAll<HTMLElement>(".dashboard-row")) {
-    const text = excerptOf({ relPath: row.dataset.relpath ?? "" });
-    const excerpt = row.querySelector(".dr-excerpt");
-    // An unchanged text written again would cost a layout of the page.
-    if (excerpt && excerpt.textContent !== text) excerpt.textContent = text;
-  }
+  showExcerpts(page, ".dr-excerpt");
 }
 
 function fullPage(data: DashboardData): HTMLElement {

@@ -1,5 +1,8 @@
 // What the rest of the main window uses of the overview pages.
 import type { OverviewFeatures } from "../../frame/page/features";
+import { renderArchive } from "./archive";
+import { renderArchiveDesign2 } from "./archive-design2";
+import { renderArchiveDesign4 } from "./archive-design4";
 import { lastEditedNote, quickAccessNotes } from "./dashboard-data";
 import { renderHome } from "./home";
 import { renderHomeDesign2 } from "./home-design2";
@@ -13,6 +16,9 @@ export const overviewFeatures: Partial<OverviewFeatures> = {
   renderHome,
   renderHomeDesign2,
   renderHomeDesign4,
+  renderArchive,
+  renderArchiveDesign2,
+  renderArchiveDesign4,
   renderTrash,
   renderTrashDesign2,
   renderTrashDesign4,

@@ -23,10 +23,9 @@ function buildHead(count: number): HTMLElement[] {
   const title = t("trash.title");
   const hero = { title, badge: title, isDanger: true };
   if (count === 0) {
-    const nothing = t("trash.emptyState");
     return [
-      design4Hero({ ...hero, meta: nothing }),
-      design4EmptyPanel("trash", nothing, t("app.tip.trash")),
+      design4Hero({ ...hero, meta: t("trash.emptyState") }),
+      design4EmptyPanel("trash", "trash.emptyState", "app.tip.trash"),
     ];
   }
   const emptyButton = element(
