@@ -76,8 +76,8 @@ async function rename(
   if (!proceed || (prompted && !isSameEditor)) return;
 
   const writesOn =
-    !prompted && focusedNext instanceof Element && focusedNext.closest("#editorContainer") !== null;
-  const buffer = writesOn ? startEditorInputBuffer() : null;
+    focusedNext instanceof Element && focusedNext.closest("#editorContainer") !== null;
+  const buffer = writesOn && !prompted ? startEditorInputBuffer() : null;
   let typedMeanwhile = "";
   try {
     await mutateEntryPath({
@@ -90,7 +90,7 @@ async function rename(
   }
   const focused = focusedElement();
   const isFree = !focused || els.contentScroll.contains(focused);
-  if (!buffer || !isFree || getOpenRelPath() === null) return;
+  if (!writesOn || !isFree || getOpenRelPath() === null) return;
   focusEditor();
   if (typedMeanwhile) insertAtCursor(typedMeanwhile);
 }
