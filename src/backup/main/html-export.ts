@@ -3,8 +3,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 
-/** The page writes it into the rules of formulas, relative to its own sheet. */
-const FONT_REFERENCE = /url\("?(?:[^"()]*\/)?fonts\/(KaTeX_[\w-]+\.woff2)"?\)/g;
+/** In the rules of formulas, relative to their sheet; after it come older forms of the same font. */
+const FONT_SOURCE = /url\("fonts\/(KaTeX_[\w-]+\.woff2)"\)[^;}]*/g;
 
 export function writeHtmlExportFile(filePath: string, html: string, fontsFolder: string): void {
   atomicWriteFileSync(filePath, embedFonts(html, fontsFolder));
@@ -14,9 +14,9 @@ export function writeHtmlExportFile(filePath: string, html: string, fontsFolder:
 function embedFonts(html: string, fontsFolder: string): string {
   if (!html.includes('class="katex"')) return html;
   const endOfRules = html.indexOf("</style>");
-  const rules = html.slice(0, endOfRules).replace(FONT_REFERENCE, (_reference, name: string) => {
+  const rules = html.slice(0, endOfRules).replace(FONT_SOURCE, (_source, name: string) => {
     const font = readFileSync(join(fontsFolder, name)).toString("base64");
-    return `url(data:font/woff2;base64,${font})`;
+    return `url(data:font/woff2;base64,${font}) format("woff2")`;
   });
   return rules + html.slice(endOfRules);
 }

@@ -3,7 +3,7 @@ import { friendlyBackupErrorText } from "../../frame/page/backup-status";
 import { closeManagedDialogs, openSmallDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
-import { formatRelativeTime } from "../../frame/page/format";
+import { compactRelativeTime } from "../../frame/page/format";
 import { createDialogInlineIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 
@@ -27,7 +27,7 @@ export function showBackupErrorModal(status: BackupStatus): void {
     { class: "backup-error-description", id: "backupErrorDialogDescription" },
     t("app.backupError.failures", {
       count: consecutiveFailures,
-      when: formatRelativeTime(lastErrorAt) || t("app.backupError.timeUnknown"),
+      when: compactRelativeTime(lastErrorAt) || t("app.backupError.timeUnknown"),
     }),
   );
   const message =

@@ -1,0 +1,76 @@
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { type Application, type ApplicationOptions, startApplication } from "./application";
+
+const NOTES = {
+  "Haus/Garten/Rosen.md": "---\ntitle: Rosen\n---\nSchneiden, wenn $a^2+b^2=c^2$.\n",
+  "Haus/Küche/Äpfel.md": "---\ntitle: Äpfel\n---\nBoskop\n",
+};
+
+let application: Application;
+
+afterEach(() => application.stop());
+
+async function start(options: ApplicationOptions = {}): Promise<void> {
+  application = await startApplication({ notes: NOTES, ...options });
+  await application.find(".nav-top");
+}
+
+/** For the next native dialog. */
+function answer(value: unknown): void {
+  appendFileSync(join(application.folder, "answers.jsonl"), `${JSON.stringify(value)}\n`);
+}
+
+test("a backup made in the settings comes back as the same notes in a wiki of its own", async () => {
+  await start({ config: { backupIntervalDays: 0 } });
+  const { click, find, folder, wait, driver } = application;
+  const backups = join(folder, "backups");
+  mkdirSync(backups);
+  await click("#dashStatus-backup");
+  answer(backups);
+  await click("#stRunBackupNow");
+  const shownFolder = async () => (await find("#stBackupPath")).getProperty("textContent");
+  await wait(async () => (await shownFolder()) === backups, "the folder is chosen");
+  await click("#stRunBackupNow");
+  const zips = () => readdirSync(backups).filter((name) => name.endsWith(".zip"));
+  await wait(() => zips().length === 1, "the backup is there");
+
+  const target = join(folder, "zurück");
+  mkdirSync(target);
+  answer(join(backups, zips()[0] as string));
+  answer(target);
+  await click("#stRestoreBackup");
+  const restored = await wait(async () => {
+    const { path } = await driver.executeAsyncScript<{ path: string }>(
+      "vrelkaAPI.getCurrentProject().then(arguments[0])",
+    );
+    return path.startsWith(target) ? path : undefined;
+  }, "the restored wiki is open");
+  for (const [path, text] of Object.entries(NOTES)) {
+    expect(readFileSync(join(restored, path), "utf8")).toBe(text);
+  }
+  expect(readdirSync(restored).sort()).toEqual([".wiki-config.json", "Haus"]);
+});
+
+test("a note and its wiki are written to the files that the user chooses", async () => {
+  await start();
+  const { click, driver, find, folder, wait } = application;
+  await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
+  await find("#previewContainer .katex");
+  const save = async (choice: string) => {
+    const path = join(folder, `Export.${choice}`);
+    answer(path);
+    await click("#btnExport");
+    await click(`[data-choice="${choice}"]`);
+    await click('.prompt-overlay [data-action="ok"]');
+    await wait(() => statSync(path).size > 0, `${path} is written`);
+    return readFileSync(path, "latin1");
+  };
+  expect(await save("md")).toMatch(/^Schneiden/);
+  const html = await save("html");
+  const fonts = html.match(/url\(.{15}/g);
+  expect(new Set(fonts), "no font lies elsewhere").toEqual(new Set(["url(data:font/woff2"]));
+  expect(await save("pdf")).toMatch(/^%PDF/);
+  expect(await save("zip")).toMatch(/^PK/);
+});
