@@ -2,11 +2,8 @@
 import { focusElement, focusedElement } from "./dialog-focus";
 import { els } from "./state";
 
-/** The content area: from there Tab reaches the new page, and the keys scroll it. */
-export function focusContent(): void {
-  els.contentScroll.tabIndex = -1;
-  focusElement(els.contentScroll);
-}
+/** From the content area Tab reaches the new page, and the keys scroll it. */
+export const focusContent = (): void => focusElement(els.contentScroll);
 
 export function focusContentIfLost(): void {
   if (!focusedElement()) focusContent();
