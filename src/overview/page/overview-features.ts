@@ -7,6 +7,9 @@ import { lastEditedNote, quickAccessNotes } from "./dashboard-data";
 import { renderHome } from "./home";
 import { renderHomeDesign2 } from "./home-design2";
 import { renderHomeDesign4 } from "./home-design4";
+import { renderKnowledgeCare } from "./knowledge-care";
+import { renderKnowledgeCareDesign2 } from "./knowledge-care-design2";
+import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
 import { countKnowledgeCareIssues } from "./knowledge-care-issues";
 import { renderTrash } from "./trash";
 import { renderTrashDesign2 } from "./trash-design2";
@@ -16,6 +19,9 @@ export const overviewFeatures: Partial<OverviewFeatures> = {
   renderHome,
   renderHomeDesign2,
   renderHomeDesign4,
+  renderKnowledgeCare,
+  renderKnowledgeCareDesign2,
+  renderKnowledgeCareDesign4,
   renderArchive,
   renderArchiveDesign2,
   renderArchiveDesign4,

@@ -1,0 +1,212 @@
+// Knowledge care in the fourth design: a score above the lists.
+import { element } from "../../frame/page/element";
+import { flattenNotes } from "../../frame/page/filesystem";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import { els, state } from "../../frame/page/state";
+import { countLabel, t } from "../../i18n/page/i18n";
+import type { D4_ICONS } from "../common/dashboard-icons";
+import { activeNotes } from "../common/dashboard-view-model";
+import type { CareNoteEntry } from "../common/knowledge-audit";
+import type { BrokenLinkEntry, KnowledgeCareViewModel } from "../common/knowledge-care-data";
+import { design4Hero, design4Icon, withDesign4Icon } from "./hero-design4";
+import { careBanner } from "./knowledge-care-banner";
+import { drawKnowledgeCare } from "./knowledge-care-page";
+import { fillLongList } from "./long-list";
+import { openNote } from "./note-entry";
+import { replaceContent } from "./replace-content";
+import { calculateKnowledgeHealthScore } from "./row-texts";
+
+type Icon = keyof typeof D4_ICONS;
+
+interface Panel<Entry> {
+  id: string;
+  icon: Icon;
+  title: string;
+  count: string;
+  /** Class of the count. */
+  tone: "ok" | "danger" | "";
+  allGood: string;
+  entries: readonly Entry[];
+  buildRow: (entry: Entry) => HTMLElement;
+}
+
+export function renderKnowledgeCareDesign4(): Promise<void> {
+  return drawKnowledgeCare({
+    page: "d4-kc-view",
+    buildWaiting: () => buildPage(notice(t("knowledgeCareView.checking"))),
+    buildFailure: () =>
+      buildPage(
+        notice(
+          t("knowledgeCareView.linksCheckFailed"),
+          t("knowledgeCareView.orgCheckFailed"),
+          t("knowledgeCareView.contentCheckFailed"),
+        ),
+      ),
+    showResult,
+  });
+}
+
+function showResult(model: KnowledgeCareViewModel): void {
+  const { brokenLinks, notesWithoutTags, emptyNotes } = model;
+  const notes = activeNotes(flattenNotes(state.tree)).length;
+  const score = calculateKnowledgeHealthScore(notes, brokenLinks.length, emptyNotes.length);
+  const noteCount = (count: number) =>
+    countLabel(count, t("knowledgeCareView.noteSingular"), t("knowledgeCareView.notePlural"));
+  const issues = countLabel(
+    brokenLinks.length,
+    t("knowledgeCareView.issueSingular"),
+    t("knowledgeCareView.issuePlural"),
+  );
+  const panels = [
+    panel({
+      id: "d4KcLinksList",
+      icon: "link",
+      title: t("knowledgeCareView.sectionLinksWikilinks"),
+      count: issues,
+      tone: brokenLinks.length > 0 ? "danger" : "ok",
+      allGood: t("knowledgeCareView.brokenLinksIntact"),
+      entries: brokenLinks,
+      buildRow: linkRow,
+    }),
+    panel({
+      id: "d4KcTagsList",
+      icon: "folder",
+      title: t("knowledgeCareView.sectionOrgTags"),
+      count: noteCount(notesWithoutTags.length),
+      tone: notesWithoutTags.length > 0 ? "" : "ok",
+      allGood: t("knowledgeCareView.untaggedAllGood"),
+      entries: notesWithoutTags,
+      buildRow: (entry) =>
+        noteRow(entry, t("knowledgeCareView.untaggedHint"), t("knowledgeCareView.assignTagAction")),
+    }),
+    panel({
+      id: "d4KcContentList",
+      icon: "document",
+      title: t("knowledgeCareView.sectionContentDocs"),
+      count: noteCount(emptyNotes.length),
+      tone: emptyNotes.length > 0 ? "" : "ok",
+      allGood: t("knowledgeCareView.emptyDocsAllGood"),
+      entries: emptyNotes,
+      buildRow: (entry) =>
+        noteRow(entry, t("knowledgeCareView.emptyDocHint"), t("knowledgeCareView.editDocAction")),
+    }),
+  ];
+  const lists = element("div", { class: "d4-kc-sections" }, ...panels.map(({ built }) => built));
+  replaceContent(buildPage(careBanner(score, model), lists), () => {
+    for (const { fill } of panels) fill();
+  });
+}
+
+function buildPage(...content: HTMLElement[]): HTMLElement {
+  const name = t("knowledgeCareView.refreshTooltip");
+  const refresh = element("button", {
+    type: "button",
+    class: "d4-dash-tool-btn",
+    id: "d4KcRefreshBtn",
+    title: name,
+    "aria-label": name,
+  });
+  refresh.addEventListener("click", async () => {
+    await renderKnowledgeCareDesign4();
+    // The result is often the same: the turning sign tells that it is a new one.
+    document.getElementById("d4KcRefreshBtn")?.classList.add("is-renewed");
+  });
+  const hero = design4Hero({
+    title: t("knowledgeCareView.title"),
+    badge: t("knowledgeCareView.badgeAudit"),
+    meta: t("knowledgeCareView.badgeMeta"),
+    actions: element(
+      "div",
+      { class: "d4-dash-header-actions" },
+      withDesign4Icon(refresh, "refresh"),
+    ),
+  });
+  return element("div", { class: "d4-dashboard-view d4-kc-view" }, hero, ...content);
+}
+
+const notice = (...lines: string[]): HTMLElement =>
+  element("div", { class: "d4-dash-panel" }, ...lines.map((line) => element("p", {}, line)));
+
+function panel<Entry>({ id, icon, title, count, tone, allGood, entries, buildRow }: Panel<Entry>): {
+  built: HTMLElement;
+  fill: () => void;
+} {
+  const list = element("div", { class: "d4-kc-list", id });
+  if (entries.length === 0) {
+    const sign = design4Icon("shieldCheck", "d4-kc-empty-icon");
+    list.append(element("p", { class: "d4-kc-empty" }, sign, allGood));
+  }
+  const built = element(
+    "section",
+    { class: "d4-kc-panel", "aria-label": title },
+    element(
+      "header",
+      { class: "d4-dash-panel-header" },
+      element(
+        "h2",
+        { class: "d4-dash-panel-title" },
+        design4Icon(icon, "d4-panel-title-icon"),
+        title,
+      ),
+      element("span", { class: `d4-badge-count ${tone}`.trim() }, count),
+    ),
+    list,
+  );
+  return { built, fill: () => fillLongList(list, entries, buildRow, els.contentScroll) };
+}
+
+function linkRow({ sourceRelPath, sourceTitle, target, targetNoteCount }: BrokenLinkEntry) {
+  const wanted =
+    targetNoteCount > 1 ? ` · ${t("knowledgeCareView.inNotes", { count: targetNoteCount })}` : "";
+  return careRow({
+    relPath: sourceRelPath,
+    title: sourceTitle,
+    mark: element("span", { class: "d4-kc-bad-link" }, `[[${target}]]`),
+    hint: t("knowledgeCareView.missingTargetHint") + wanted,
+    action: t("knowledgeCareView.openAndRepair"),
+  });
+}
+
+function noteRow({ relPath, title, category }: CareNoteEntry, hint: string, action: string) {
+  const label = category || t("category.mainCategory");
+  const mark = element("span", { class: "d4-dash-cat-pill" }, label);
+  return careRow({ relPath, title, mark, hint, action });
+}
+
+function careRow({
+  relPath,
+  title,
+  mark,
+  hint,
+  action,
+}: {
+  relPath: string;
+  title: string;
+  mark: HTMLElement;
+  hint: string;
+  action: string;
+}): HTMLElement {
+  const row = element(
+    "div",
+    { class: "d4-kc-row", "data-relpath": relPath },
+    element(
+      "div",
+      { class: "d4-kc-row-main" },
+      element("div", { class: "d4-kc-row-title" }, title),
+      element(
+        "div",
+        { class: "d4-kc-row-sub" },
+        mark,
+        element("span", { class: "d4-kc-row-hint" }, hint),
+      ),
+    ),
+    element(
+      "div",
+      { class: "d4-kc-row-actions" },
+      element("span", { class: "d4-kc-action-label" }, action),
+    ),
+  );
+  row.addEventListener("click", () => openNote({ relPath }));
+  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  return row;
+}

@@ -1,0 +1,185 @@
+// Knowledge care as three lists: links, organisation and content. The designs without a score show it
+// this way.
+import { element } from "../../frame/page/element";
+import { els } from "../../frame/page/state";
+import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
+import { CLASSIC_DASH_ICONS, D4_ICONS } from "../common/dashboard-icons";
+import type { CareNoteEntry } from "../common/knowledge-audit";
+import type { BrokenLinkEntry, KnowledgeCareViewModel } from "../common/knowledge-care-data";
+import { drawKnowledgeCare } from "./knowledge-care-page";
+import { fillLongList } from "./long-list";
+import { replaceContent } from "./replace-content";
+import { brokenTargetText } from "./row-texts";
+
+/** Markup. */
+const KC_ICON_LINK_SVG = D4_ICONS.link;
+const KC_ICON_TAG_SVG = CLASSIC_DASH_ICONS.tags;
+const KC_ICON_NOTE_SVG = CLASSIC_DASH_ICONS.notes;
+
+export interface CareRow {
+  icon: string;
+  title: string;
+  excerpt: string;
+  meta: string;
+  ariaLabel: string;
+  /** The note that it opens. */
+  relPath: string;
+}
+
+export interface SectionsLook {
+  /** Classes; the first one of the page is its own. */
+  page: string;
+  section: string;
+  list: string;
+  /** Ends the ids of the sections and of their lists. */
+  idEnd: string;
+  buildHeader(text: string): HTMLElement;
+  buildRow(row: CareRow): HTMLElement;
+}
+
+interface Section {
+  id: string;
+  listId: string;
+  name: MessageKey;
+  checking: MessageKey;
+  allGood: MessageKey;
+  failed: MessageKey;
+  one: MessageKey;
+  many: MessageKey;
+  rows(model: KnowledgeCareViewModel): Rows;
+}
+
+interface Rows {
+  count: number;
+  fill(list: HTMLElement, buildRow: (row: CareRow) => HTMLElement): void;
+}
+
+const SECTIONS: readonly Section[] = [
+  {
+    id: "knowledgeLinksSection",
+    listId: "brokenWikiLinksList",
+    name: "knowledgeCareView.sectionLinks",
+    checking: "knowledgeCareView.checkingLinks",
+    allGood: "knowledgeCareView.brokenLinksIntact",
+    failed: "knowledgeCareView.linksCheckFailed",
+    one: "knowledgeCareView.brokenWikilinkSingular",
+    many: "knowledgeCareView.brokenWikilinkPlural",
+    rows: ({ brokenLinks }) => rowsOf(brokenLinks, linkRow),
+  },
+  {
+    id: "knowledgeOrganisationSection",
+    listId: "notesWithoutTagsList",
+    name: "knowledgeCareView.sectionOrg",
+    checking: "knowledgeCareView.checkingOrg",
+    allGood: "knowledgeCareView.untaggedAllGood",
+    failed: "knowledgeCareView.orgCheckFailed",
+    one: "knowledgeCareView.untaggedSingularNote",
+    many: "knowledgeCareView.untaggedPluralNotes",
+    rows: ({ notesWithoutTags }) => rowsOf(notesWithoutTags, untaggedRow),
+  },
+  {
+    id: "knowledgeContentSection",
+    listId: "emptyNotesList",
+    name: "knowledgeCareView.sectionContent",
+    checking: "knowledgeCareView.checkingContent",
+    allGood: "knowledgeCareView.emptyDocsAllGood",
+    failed: "knowledgeCareView.contentCheckFailed",
+    one: "knowledgeCareView.emptyNoteSingularDoc",
+    many: "knowledgeCareView.emptyNotePluralDocs",
+    rows: ({ emptyNotes }) => rowsOf(emptyNotes, emptyRow),
+  },
+];
+
+export function drawCareSections(look: SectionsLook): Promise<void> {
+  const withText = (text: (section: Section) => MessageKey) => () =>
+    buildPage(
+      look,
+      SECTIONS.map((section) =>
+        buildSection(look, section, t(section.name), buildList(look, t(text(section)))),
+      ),
+    );
+  return drawKnowledgeCare({
+    page: look.page.split(" ")[0] ?? "",
+    buildWaiting: withText(({ checking }) => checking),
+    buildFailure: withText(({ failed }) => failed),
+    showResult: (model) => showResult(look, model),
+  });
+}
+
+function showResult(look: SectionsLook, model: KnowledgeCareViewModel): void {
+  const sections = SECTIONS.map((section) => {
+    const rows = section.rows(model);
+    const list = buildList(look, rows.count === 0 ? t(section.allGood) : "");
+    list.id = section.listId + look.idEnd;
+    const count = countLabel(rows.count, t(section.one), t(section.many));
+    const built = buildSection(look, section, `${t(section.name)} · ${count}`, list);
+    return { built, fill: () => rows.fill(list, look.buildRow) };
+  });
+  const page = buildPage(
+    look,
+    sections.map(({ built }) => built),
+  );
+  replaceContent(page, () => {
+    for (const { fill } of sections) fill();
+  });
+}
+
+function buildPage(look: SectionsLook, sections: HTMLElement[]): HTMLElement {
+  return element(
+    "div",
+    { class: look.page },
+    element("h1", { class: "home-heading" }, t("knowledgeCareView.title")),
+    element("p", { class: "home-sub" }, t("knowledgeCareView.subtitle")),
+    ...sections,
+  );
+}
+
+function buildSection(
+  look: SectionsLook,
+  { id, name }: Section,
+  heading: string,
+  list: HTMLElement,
+): HTMLElement {
+  const attributes = { class: look.section, id: id + look.idEnd, "aria-label": t(name) };
+  return element("section", attributes, look.buildHeader(heading), list);
+}
+
+function buildList(look: SectionsLook, text: string): HTMLElement {
+  const lines = text ? [element("p", { class: "empty-state" }, text)] : [];
+  return element("div", { class: look.list }, ...lines);
+}
+
+function rowsOf<Entry>(entries: readonly Entry[], toRow: (entry: Entry) => CareRow): Rows {
+  return {
+    count: entries.length,
+    fill: (list, buildRow) =>
+      fillLongList(list, entries, (entry) => buildRow(toRow(entry)), els.contentScroll),
+  };
+}
+
+const linkRow = (link: BrokenLinkEntry): CareRow => ({
+  icon: KC_ICON_LINK_SVG,
+  title: link.sourceTitle,
+  excerpt: t("knowledgeCareView.brokenSyntaxPrefix", { syntax: link.syntax }),
+  meta: brokenTargetText(link),
+  ariaLabel: t("knowledgeCareView.openLinkAria", { title: link.sourceTitle, syntax: link.syntax }),
+  relPath: link.sourceRelPath,
+});
+
+const untaggedRow = ({ relPath, title, category }: CareNoteEntry): CareRow => ({
+  icon: KC_ICON_TAG_SVG,
+  title,
+  excerpt: t("knowledgeCareView.untaggedSingularNote"),
+  meta: category,
+  ariaLabel: t("knowledgeCareView.openUntaggedAria", { title }),
+  relPath,
+});
+
+const emptyRow = ({ relPath, title, category }: CareNoteEntry): CareRow => ({
+  icon: KC_ICON_NOTE_SVG,
+  title,
+  excerpt: t("knowledgeCareView.emptyNoteSingularDoc"),
+  meta: category,
+  ariaLabel: t("knowledgeCareView.openEmptyAria", { title }),
+  relPath,
+});

@@ -1,0 +1,83 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { setProject, setTree } from "../../frame/page/app-state";
+import { setCurrentRoute } from "../../frame/page/current-route";
+import { connectFeatures } from "../../frame/page/features";
+import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
+import { render } from "../../frame/page/render";
+import { els } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { NoteNode } from "../../wiki/common/records";
+import { overviewFeatures } from "./overview-features";
+
+const { getSearchDocuments, navigateTo } = vi.hoisted(() => {
+  const getSearchDocuments = vi.fn(async (): Promise<unknown> => []);
+  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments } } });
+  return { getSearchDocuments, navigateTo: vi.fn() };
+});
+vi.mock("../../frame/page/router", () => ({ navigateTo }));
+
+loadMainWindowPage();
+connectFeatures({ overview: overviewFeatures });
+
+const content = els.contentScroll;
+const texts = (selector: string) =>
+  [...content.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+/** Notes by title with their texts; all of them have a tag. */
+async function showCare(uiDesign: string, notes: Record<string, string>): Promise<void> {
+  const nodes = Object.keys(notes).map((title): NoteNode => {
+    const name = `${title}.md`;
+    return { type: "note", name, relPath: `Haus/${name}`, frontmatter: { title, tags: ["a"] } };
+  });
+  const documents = nodes.map(({ relPath, frontmatter: { title } }) => ({
+    relPath,
+    body: notes[String(title)],
+  }));
+  getSearchDocuments.mockResolvedValue(documents);
+  await draw(uiDesign, nodes);
+}
+
+async function draw(uiDesign: string, nodes: NoteNode[] = []): Promise<void> {
+  bumpSearchDocumentsRevision();
+  setProject({ path: "/wiki", config: { uiDesign } });
+  setTree([{ type: "folder", name: "Haus", relPath: "Haus", children: nodes }]);
+  setCurrentRoute("#knowledge-care", { replace: true });
+  await render();
+}
+
+beforeEach(() => {
+  content.replaceChildren();
+  vi.clearAllMocks();
+});
+
+test.each([
+  ["classic", "#brokenWikiLinksList", ".dr-title", "#emptyNotesList"],
+  ["design2", "#brokenWikiLinksListD2", ".d2-kc-title", "#emptyNotesListD2"],
+  ["design4", "#d4KcLinksList", ".d4-kc-row-title", "#d4KcContentList"],
+])("%s lists what needs attention and opens it", async (design, links, title, empty) => {
+  await showCare(design, { Brot: "[[Zeit]]", Anna: "[[Plan]]", Ende: "[[Plan]]", Leer: " " });
+  expect(texts(`${links} ${title}`)).toEqual(["Anna", "Ende", "Brot"]);
+  expect(texts(`${empty} ${title}`)).toEqual(["Leer"]);
+  expect(content.textContent).toContain("Jede Notiz besitzt mindestens ein Schlagwort.");
+  const row = content.querySelector(`${links} > :last-child`);
+  row?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  expect(navigateTo.mock.calls).toEqual([["#note/Haus%2FBrot.md"]]);
+});
+
+test.each(["classic", "design2", "design4"])("%s says when the check failed", async (design) => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  getSearchDocuments.mockRejectedValue(new Error("weg"));
+  await draw(design);
+  expect(content.textContent).toContain("Wikilinks konnten nicht geprüft werden.");
+  expect(log).toHaveBeenCalled();
+});
+
+test("the score counts links and empty notes, and names one link in the singular", async () => {
+  const empty = Object.fromEntries(Array.from({ length: 8 }, (_, index) => [`Leer ${index}`, ""]));
+  await showCare("design4", { Anna: "[[Plan]]", ...empty });
+  expect(texts(".d4-kc-score-val, .d4-kc-status-pill")).toEqual([
+    "79%",
+    "Handlungsbedarf · 1 defekter Link",
+  ]);
+});
