@@ -1,12 +1,16 @@
 // Moves elements of the page to their places in the window's layout. They are never copied, so their
 // handlers and their state go with them; each function may run again at any time.
 
+import { focusElement, focusedElement } from "./dialog-focus";
 import { els } from "./state";
 
 export function applySearchZonePlacement(): void {
   const zone = document.querySelector(".search-zone");
-  if (zone && zone.parentElement !== els.d2TitlebarSearchSlot)
-    els.d2TitlebarSearchSlot.append(zone);
+  if (!zone || zone.parentElement === els.d2TitlebarSearchSlot) return;
+  // Who is quick types before the page is ready, and an element that moves loses the focus.
+  const focused = focusedElement();
+  els.d2TitlebarSearchSlot.append(zone);
+  if (focused && zone.contains(focused)) focusElement(focused);
 }
 
 export function applyTopbarActionsPlacement(): void {
