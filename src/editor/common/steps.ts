@@ -3,23 +3,27 @@
 /** Every `yield` is a place to rest. */
 export type Steps<Result> = Generator<undefined, Result, undefined>;
 
-const TURN_MS = 12;
-
-export function finish<Result>(steps: Steps<Result>): Result {
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value;
-}
-
 export interface Work {
   /** Does the rest at once. */
   finish(): void;
   stop(): void;
 }
 
-/** Completes with the result of work in turns. */
-export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
-  return new Promise((resolve) => void workInTurns(steps, resolve));
+const TURN_MS = 12;
+/** A window that is not on the screen yet gets no frames. */
+const LONGEST_PAUSE_MS = 100;
+
+/** Works until the given time and answers whether nothing is left to do. */
+type Advance = (end: number) => boolean;
+
+/** All work of the page shares one turn a frame: one turn each would hold up the next frame. */
+const underWay: Advance[] = [];
+let isTurnPlanned = false;
+
+export function finish<Result>(steps: Steps<Result>): Result {
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
 }
 
 /** The first turn begins at once. Answers nothing when that was enough. */
@@ -28,16 +32,76 @@ export function workInTurns<Result>(
   done: (result: Result) => void,
   firstTurnMs = TURN_MS,
 ): Work | null {
-  let next: ReturnType<typeof setTimeout> | undefined;
-  const work = (milliseconds: number): boolean => {
-    clearTimeout(next);
-    const end = performance.now() + milliseconds;
+  let isStopped = false;
+  const advance: Advance = (end) => {
+    if (isStopped) return true;
     let step = steps.next();
     while (!step.done && performance.now() < end) step = steps.next();
     if (step.done) done(step.value);
-    else next = setTimeout(work, 0, TURN_MS);
     return step.done === true;
   };
-  if (work(firstTurnMs)) return null;
-  return { finish: () => work(Number.POSITIVE_INFINITY), stop: () => clearTimeout(next) };
+  if (advance(performance.now() + firstTurnMs)) return null;
+  underWay.push(advance);
+  planTurn();
+  const stop = () => {
+    isStopped = true;
+  };
+  return {
+    finish() {
+      advance(Number.POSITIVE_INFINITY);
+      stop();
+    },
+    stop,
+  };
+}
+
+/** Completes with the result of work in turns. */
+export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    function* settle(): Steps<void> {
+      try {
+        resolve(yield* steps);
+      } catch (error) {
+        reject(error);
+      }
+    }
+    workInTurns(settle(), () => {});
+  });
+}
+
+function planTurn(): void {
+  if (isTurnPlanned || underWay.length === 0) return;
+  isTurnPlanned = true;
+  afterNextFrame(takeTurn);
+}
+
+function takeTurn(): void {
+  isTurnPlanned = false;
+  const end = performance.now() + TURN_MS;
+  try {
+    while (performance.now() < end) {
+      const advance = underWay.shift();
+      if (!advance) return;
+      // Whoever needs more time lets the others go first.
+      if (!advance(end)) underWay.push(advance);
+    }
+  } finally {
+    planTurn();
+  }
+}
+
+function afterNextFrame(callback: () => void): void {
+  if (typeof document === "undefined" || document.hidden) {
+    setTimeout(callback);
+    return;
+  }
+  let hasRun = false;
+  const run = () => {
+    if (hasRun) return;
+    hasRun = true;
+    callback();
+  };
+  // The frame itself is painted after its callbacks.
+  requestAnimationFrame(() => setTimeout(run));
+  setTimeout(run, LONGEST_PAUSE_MS);
 }

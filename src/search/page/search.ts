@@ -1,4 +1,5 @@
 // Searches all notes of the open wiki. The index lives in the page and answers at once.
+import { inTurns, type Steps } from "../../editor/common/steps";
 import type { SearchDocument } from "../../wiki/common/records";
 import { excerpt } from "./excerpt";
 import { normalizeForDisplay } from "./fold";
@@ -49,8 +50,6 @@ interface IndexedNote {
   texts: FieldTexts;
 }
 
-/** Beyond this the page would miss a frame while someone types. */
-const SLICE_MS = 8;
 const SHORTEST_INNER_MATCH = 3;
 const MOST_NOTES = 2 ** 24;
 
@@ -68,7 +67,7 @@ export function getSearchState(): SearchState {
 }
 
 /**
- * Brings the index in line with the wiki. The notes that changed are read in slices, and searches see
+ * Brings the index in line with the wiki. The notes that changed are read in turns, and searches see
  * them all at once at the end. `applied` is false when a newer call took over.
  */
 export async function rebuildIndex(
@@ -79,35 +78,39 @@ export async function rebuildIndex(
   if (searchState !== "ready") searchState = "loading";
   try {
     const documents = await loadDocuments();
-    // Numbers of old versions stay in the index: once they are the most, it is built anew.
-    const isNew = searchState !== "ready" || index.size > 2 * documents.length + 1000;
-    const nextIndex = isNew ? createWordIndex() : index;
-    const nextNotes = new Map<string, IndexedNote>();
-    let sliceStart = performance.now();
-    for (const document of documents) {
-      if (!isCurrent()) return { applied: false };
-      const known = isNew ? undefined : notes.get(document.relPath);
-      const note = known ? refreshedNote(known, document) : undefined;
-      nextNotes.set(document.relPath, note ?? indexNote(nextIndex, document));
-      if (performance.now() - sliceStart < SLICE_MS) continue;
-      await new Promise((resolve) => setTimeout(resolve));
-      sliceStart = performance.now();
-    }
-    if (!isCurrent()) return { applied: false };
-    index = nextIndex;
-    notes = nextNotes;
-    ordered = [...notes.values()];
-    places = new Int32Array(index.size).fill(-1);
-    ordered.forEach((note, place) => {
-      places[note.number] = place;
-    });
-    searchState = "ready";
-    return { applied: true };
+    return { applied: await inTurns(indexDocuments(documents, isCurrent)) };
   } catch (error) {
     if (!isCurrent()) return { applied: false };
     if (searchState !== "ready") searchState = "error";
     throw error;
   }
+}
+
+function* indexDocuments(
+  documents: readonly SearchDocument[],
+  isCurrent: () => boolean,
+): Steps<boolean> {
+  // Numbers of old versions stay in the index: once they are the most, it is built anew.
+  const isNew = searchState !== "ready" || index.size > 2 * documents.length + 1000;
+  const nextIndex = isNew ? createWordIndex() : index;
+  const nextNotes = new Map<string, IndexedNote>();
+  for (const document of documents) {
+    if (!isCurrent()) return false;
+    const known = isNew ? undefined : notes.get(document.relPath);
+    const note = known ? refreshedNote(known, document) : undefined;
+    nextNotes.set(document.relPath, note ?? indexNote(nextIndex, document));
+    yield;
+  }
+  if (!isCurrent()) return false;
+  index = nextIndex;
+  notes = nextNotes;
+  ordered = [...notes.values()];
+  places = new Int32Array(index.size).fill(-1);
+  ordered.forEach((note, place) => {
+    places[note.number] = place;
+  });
+  searchState = "ready";
+  return true;
 }
 
 export function searchWithDetails(
