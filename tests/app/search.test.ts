@@ -16,6 +16,7 @@ beforeAll(async () => {
 afterAll(() => app.stop());
 
 async function searchFor(text: string): Promise<void> {
+  await app.click("#navSearch");
   const field = await app.find("#navSearch");
   await field.clear();
   await field.sendKeys(text);
