@@ -1,7 +1,7 @@
 // Makes one backup of the open wiki at a time. A backup appears under its name only when it is whole and
 // has been read back; until then, and after every failure, all older ones stay as they are.
 import type { Stats } from "node:fs";
-import { rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -125,6 +125,8 @@ async function makeBackupIfDue(order: BackupOrder, intervalDays: number): Promis
 
 async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
   const { projectPath, scopeId, force, now, signal } = order;
+  // A sleeping drive wakes up here, while other requests go on; the checks after it would hold them up.
+  await readdir(order.backupPath).catch(() => {});
   const folder = requireExistingBackupDestination(projectPath, order.backupPath);
   const filePath = force
     ? manualBackupPath(folder, now, scopeId)

@@ -59,6 +59,7 @@ Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederher
 
 /** Read at once; larger files are streamed. */
 const SMALL = 64 * 1024;
+const CHUNK = 256 * 1024;
 const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
 /** Files at the root that hold the same as the settings that an export leaves out. */
 const PRIVATE_FILE =
@@ -201,7 +202,7 @@ async function* streamSource(
   hash: Hash,
 ): AsyncGenerator<Buffer> {
   try {
-    for await (const chunk of createReadStream(absolutePath)) {
+    for await (const chunk of createReadStream(absolutePath, { highWaterMark: CHUNK })) {
       hash.update(chunk);
       yield chunk;
     }

@@ -1,7 +1,7 @@
 // Reads the entries of a ZIP archive and their data, and refuses whatever is not exactly as declared.
 import type { FileHandle } from "node:fs/promises";
-import { Readable } from "node:stream";
-import { crc32, inflateRawSync } from "node:zlib";
+import { pipeline } from "node:stream";
+import { crc32, createInflateRaw, inflateRawSync } from "node:zlib";
 import {
   type Entry,
   fromRandomAccessReaderPromise,
@@ -30,6 +30,7 @@ export interface ZipArchive {
 const WINDOW = 64 * 1024;
 /** Unpacked within a few milliseconds. */
 const SMALL = 64 * 1024;
+const CHUNK = 256 * 1024;
 
 /** Random access to an open file, which its opener closes. */
 export class FileHandleZipReader extends RandomAccessReader {
@@ -81,14 +82,10 @@ export class FileHandleZipReader extends RandomAccessReader {
     );
   }
 
-  override _readStreamForRange(start: number, end: number): Readable {
-    return Readable.from(this.#chunks(start, end), { objectMode: false });
-  }
-
   /** A stream of Node's own would close the file when it is left early. */
-  async *#chunks(start: number, end: number): AsyncGenerator<Buffer> {
-    for (let position = start; position < end; position += WINDOW) {
-      yield await this.#fill(position, Math.min(WINDOW, end - position));
+  async *chunks(start: number, end: number): AsyncGenerator<Buffer> {
+    for (let position = start; position < end; position += CHUNK) {
+      yield await this.#fill(position, Math.min(CHUNK, end - position));
     }
   }
 }
@@ -148,16 +145,24 @@ async function* readChecked(
   }
 }
 
-/** A stream for each of thousands of notes takes ten times as long as unpacking them at once. */
 async function unpack(
   zip: ZipFile,
   reader: FileHandleZipReader,
   entry: ZipEntry,
 ): Promise<AsyncIterable<Uint8Array> | Uint8Array[]> {
   const { raw, size } = entry;
-  const isSmall = Math.max(raw.compressedSize, size) <= SMALL;
-  if (!isSmall || !raw.canDecodeFileData()) return zip.openReadStreamPromise(raw);
+  if (!raw.canDecodeFileData()) {
+    throw new Error(`${entry.name} ist verschlüsselt oder auf unbekannte Weise gepackt.`);
+  }
   const { fileDataStart } = await zip.readLocalFileHeaderPromise(raw, { minimal: true });
+  const isSmall = Math.max(raw.compressedSize, size) <= SMALL;
+  if (!isSmall) {
+    const data = reader.chunks(fileDataStart, fileDataStart + raw.compressedSize);
+    if (!raw.isCompressed()) return data;
+    // Whoever reads the stream hears of its failure.
+    return pipeline(data, createInflateRaw({ chunkSize: CHUNK }), () => {});
+  }
+  // A stream for each of thousands of notes takes ten times as long.
   const data = await reader.readAt(fileDataStart, raw.compressedSize);
   if (!raw.isCompressed()) return [data];
   try {

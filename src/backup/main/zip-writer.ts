@@ -101,7 +101,7 @@ export function createZipWriter(file: FileHandle): ZipWriter {
           yield chunk;
         }
       },
-      createDeflateRaw({ level: constants.Z_BEST_COMPRESSION }),
+      createDeflateRaw({ level: constants.Z_BEST_COMPRESSION, chunkSize: FLUSH_SIZE }),
       async (packed: AsyncIterable<Uint8Array>) => {
         for await (const chunk of packed) {
           entry.compressedSize += chunk.length;
