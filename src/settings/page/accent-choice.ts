@@ -1,10 +1,11 @@
 // The accent colour of the design that is on: eleven palettes and a colour of one's own. Each design
 // keeps its own accent.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { features } from "../../frame/page/features";
+import { type AccentChoice, features } from "../../frame/page/features";
 import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/live-config";
+import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { ACCENT_PALETTES, ACCENT_SWATCH_ORDER } from "../../looks/common/accents";
+import { ACCENT_PALETTES, ACCENT_SWATCH_ORDER, accentColors } from "../../looks/common/accents";
 import { row, textInput } from "./settings-controls";
 import { ICONS } from "./settings-icons";
 import type { UpdateSetting } from "./settings-section";
@@ -12,7 +13,6 @@ import { accentLabel } from "./settings-texts";
 import { find, mark, onFieldChange } from "./settings-wiring";
 
 const HEX_PATTERN = /^#[0-9a-f]{6}$/i;
-const FIRST_CUSTOM_COLOR = "#CF8A94";
 
 export function accentRow(): string {
   const [key, color] = resolveAccentForActiveDesign();
@@ -27,7 +27,7 @@ export function accentRow(): string {
     t("settingsWin.appearance.accentLabel"),
     t("settingsWin.appearance.accentNote"),
     `${accentSwatchesHtml(key)}
-    <input type="color" class="vks-hidden-color" id="stCustomColorInput" value="${escapeHtml(color || FIRST_CUSTOM_COLOR)}" aria-hidden="true" tabindex="-1">
+    <input type="color" class="vks-hidden-color" id="stCustomColorInput" aria-hidden="true" tabindex="-1">
     <div class="vks-hex-row">${hexField}<span>${escapeHtml(t("settingsWin.appearance.customValue"))}</span></div>`,
   );
 }
@@ -39,37 +39,58 @@ export function wireAccent(el: HTMLElement, updateSetting: UpdateSetting): void 
   const hexField = find<HTMLInputElement>(el, "stHexInput");
   if (!swatches || !picker || !hexField) return;
 
-  const choose = (accentKey: string, customAccentColor: string | null = null) => {
-    looks.applyAccentPalette(accentKey, customAccentColor);
+  const wear = (accent: AccentChoice) => {
+    const [key, color] = accent;
+    looks.applyAccentPalette(...accent);
     for (const swatch of swatches.querySelectorAll<HTMLElement>("[data-accent]")) {
-      mark(swatch, "aria-pressed", swatch.dataset.accent === accentKey);
+      mark(swatch, "aria-pressed", swatch.dataset.accent === key);
     }
-    hexField.value = customAccentColor ?? "";
+    hexField.value = key === "custom" ? (color ?? "") : "";
     hexField.classList.remove("is-invalid");
-    const accent = { accentKey, customAccentColor };
-    return updateSetting({ designAccents: { [activeAccentDesign()]: accent } });
+  };
+  const save = (entry: unknown) =>
+    updateSetting({ designAccents: { [activeAccentDesign()]: entry } });
+  const choose = (accentKey: string, customAccentColor: string | null = null) => {
+    wear([accentKey, customAccentColor]);
+    return save({ accentKey, customAccentColor });
   };
 
+  let beforePicking = { color: "", accent: resolveAccentForActiveDesign(), entry: storedEntry() };
   swatches.addEventListener("click", (event) => {
     const swatch = (event.target as Element).closest<HTMLElement>("[data-accent]");
-    if (swatch?.dataset.accent === "custom") picker.click();
-    else if (swatch?.dataset.accent) void choose(swatch.dataset.accent);
+    if (swatch?.dataset.accent !== "custom") {
+      if (swatch?.dataset.accent) void choose(swatch.dataset.accent);
+      return;
+    }
+    const accent = resolveAccentForActiveDesign();
+    picker.value = accentColors(...accent).color;
+    beforePicking = { color: picker.value, accent, entry: storedEntry() };
+    picker.click();
   });
-  picker.addEventListener("input", () => {
-    looks.applyAccentPalette("custom", picker.value);
-    hexField.value = picker.value;
+  picker.addEventListener("input", () => looks.applyAccentPalette("custom", picker.value));
+  onFieldChange(el, "stCustomColorInput", () => {
+    // Who cancels gets the first colour again, after every colour that was tried has been saved.
+    if (picker.value !== beforePicking.color) return choose("custom", picker.value);
+    wear(beforePicking.accent);
+    return save(beforePicking.entry);
   });
-  onFieldChange(el, "stCustomColorInput", () => choose("custom", picker.value));
+
   hexField.addEventListener("input", () => {
     const text = hexField.value.trim();
     hexField.classList.toggle("is-invalid", text !== "" && !HEX_PATTERN.test(text));
   });
   onFieldChange(el, "stHexInput", () => {
-    const color = hexField.value.trim().replace(/^(?!#)(?=.)/, "#");
+    const color = hexField.value.trim().replace(/^(?=[^#])/, "#");
     if (HEX_PATTERN.test(color)) return choose("custom", color);
     hexField.classList.add("is-invalid");
     return undefined;
   });
+}
+
+/** What the wiki keeps for the design that is on; null leaves the accent to the design. */
+function storedEntry(): unknown {
+  const accents = state.project.config?.designAccents as Record<string, unknown> | undefined;
+  return accents?.[activeAccentDesign()] ?? null;
 }
 
 function accentSwatchesHtml(activeKey: string): string {

@@ -14,18 +14,12 @@ import type { RenderSection } from "./settings-section";
 import { presetLabel } from "./settings-texts";
 import { onSegmentChange, onToggle } from "./settings-wiring";
 
-export const renderAppearanceSection: RenderSection = (
-  el,
-  config,
-  updateSetting,
-  context,
-  lifecycle,
-) => {
+export const renderAppearanceSection: RenderSection = (el, config, updateSetting, context) => {
   const { looks } = features;
   el.innerHTML =
     designGrid() +
     pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config));
-  wireDesigns(el, context, lifecycle);
+  wireDesigns(el, context);
   wireAccent(el, updateSetting);
 
   onSegmentChange(el, "stThemeMode", async (value) => {

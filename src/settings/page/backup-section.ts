@@ -1,8 +1,10 @@
 // The wiki's backups: when and where they are made, what they hold, and how to get a wiki back.
+import type { BackupRunResult, BackupStatus } from "../../backup/common/channels";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { features } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
+import { type BackupFeedback, restoreGroup, wireRestore } from "./backup-restore-card";
+import { diagnosticsGroup, wireDiagnostics } from "./diagnostics-card";
 import { onSelectChange } from "./select-list";
 import {
   block,
@@ -10,7 +12,6 @@ import {
   button2,
   feedbackLine,
   group,
-  inlineGroup,
   pane,
   readonlyValue,
   row,
@@ -18,28 +19,9 @@ import {
   stateRow,
   textAction,
 } from "./settings-controls";
-import type {
-  BackupStatus,
-  BackupUiState,
-  RenderSection,
-  SectionContext,
-  SectionLifecycle,
-  UpdateSetting,
-} from "./settings-section";
+import type { BackupUiState, RenderSection, SectionLifecycle } from "./settings-section";
 import { formatFuture, formatRelative } from "./settings-texts";
 import { onClick, setFeedback } from "./settings-wiring";
-
-/** What the back end answers when a backup has ended, or was not started. */
-interface BackupRun {
-  started: boolean;
-  reason?: string;
-  success?: boolean;
-  cleanupWarnings?: unknown;
-  error?: { message?: string; userMessage?: string };
-  status?: BackupStatus;
-}
-
-const STATE_FEEDBACK = "stBackupFeedback";
 
 export const renderBackupSection: RenderSection = async (
   el,
@@ -48,17 +30,47 @@ export const renderBackupSection: RenderSection = async (
   context,
   lifecycle,
 ) => {
-  const status = context.backupStatus ?? ((await vrelkaAPI.getBackupStatus()) as BackupStatus);
+  const { backupUiState } = context;
+  const status = context.backupStatus ?? (await vrelkaAPI.getBackupStatus());
   if (!lifecycle.isCurrent()) return;
   const path = typeof config.backupPath === "string" ? config.backupPath : "";
   el.innerHTML = pane(
-    stateOf(status, path, context.backupUiState) +
+    stateOf(status, path, backupUiState) +
       locationGroup(path, config.backupIntervalDays) +
       scopeGroup(),
-    restoreGroup() + diagnosticsGroup(),
+    restoreGroup(path !== "") + diagnosticsGroup(),
   );
-  wireBackups(el, path, status, updateSetting, context, lifecycle);
-  wireRestore(el, context, lifecycle);
+
+  const feedback: BackupFeedback = {
+    clear() {
+      backupUiState.feedback = null;
+      setFeedback(el, "stBackupFeedback");
+    },
+    show: (message, isError) => setFeedback(el, "stBackupFeedback", message, isError),
+  };
+  const chooseFolder = async () => {
+    feedback.clear();
+    const backupPath = await askForFolder(feedback, lifecycle);
+    if (!backupPath) return;
+    await updateSetting({ backupPath });
+    await context.redraw();
+  };
+  onClick(el, "stChangeBackupPath", chooseFolder);
+  onClick(el, "stRunBackupNow", async (button) => {
+    if (!path) return chooseFolder();
+    feedback.clear();
+    button.disabled = true;
+    button.textContent = t("settingsWin.backup.running");
+    await runBackup(backupUiState);
+    await context.redraw();
+  });
+  onSelectChange(el, "stBackupInterval", async (days) => {
+    feedback.clear();
+    await updateSetting({ backupIntervalDays: Number(days) });
+    // The next backup may be due on another day now.
+    await context.redraw();
+  });
+  wireRestore(el, context, feedback, lifecycle);
   wireDiagnostics(el, lifecycle);
 };
 
@@ -83,7 +95,7 @@ function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): st
       action: isRunning
         ? button2("stRunBackupNow", t("settingsWin.backup.running"), { disabled: true })
         : button("stRunBackupNow", label),
-    }) + feedbackLine(STATE_FEEDBACK, message, isError)
+    }) + feedbackLine("stBackupFeedback", message, isError)
   );
 }
 
@@ -139,173 +151,47 @@ function scopeGroup(): string {
   return group(t("settingsWin.backup.groupScope"), block(notes.map(paragraph).join("")));
 }
 
-function restoreGroup(): string {
-  const actions = [
-    button1("stRestoreBackup", t("settingsWin.backup.restoreButton")),
-    button2("stOpenBackupFolder", t("settingsWin.backup.openFolder")),
-  ];
-  return group(
-    t("settingsWin.backup.groupRestore"),
-    block(paragraph(t("settingsWin.backup.restoreNote")) + inlineGroup(actions.join(""))),
-  );
-}
-
-function diagnosticsGroup(): string {
-  const actions = [
-    button2("stViewDiagnostics", t("settingsWin.backup.diagView")),
-    button2("stCreateDiagnostics", t("settingsWin.backup.diagCreate")),
-  ];
-  return group(
-    t("settingsWin.backup.groupDiagnostics"),
-    row(
-      t("settingsWin.backup.diagLabel"),
-      t("settingsWin.backup.diagNote"),
-      inlineGroup(actions.join("")) + feedbackLine("stDiagnosticsFeedback"),
-    ),
-  );
-}
-
-function wireBackups(
-  el: HTMLElement,
-  path: string,
-  shownStatus: BackupStatus,
-  updateSetting: UpdateSetting,
-  context: SectionContext,
+/** Answers a folder that can be used; everything else has been said. */
+async function askForFolder(
+  feedback: BackupFeedback,
   { isCurrent }: SectionLifecycle,
-): void {
-  const uiState = context.backupUiState;
-  const redraw = async () => {
-    const fresh = await vrelkaAPI.getBackupStatus().catch(() => shownStatus);
-    await context.redraw({ backupStatus: fresh as BackupStatus });
-  };
-
-  const chooseFolder = async () => {
-    clearFeedback(el, uiState);
-    try {
-      const chosen = await vrelkaAPI.chooseBackupFolder();
-      if (!chosen || !isCurrent()) return;
-      const check = await vrelkaAPI.validateBackupFolder(chosen);
-      if (!isCurrent()) return;
-      if (!check.valid) {
-        const reason = check.message || check.details || t("settingsWin.backup.folderUnusable");
-        setFeedback(el, STATE_FEEDBACK, reason, true);
-        return;
-      }
-      await updateSetting({ backupPath: check.path || chosen });
-      await redraw();
-    } catch (error) {
-      console.error("[Vrelka Wiki] Backup-Ordner wurde nicht geprüft:", error);
-      const reason = (error as Error).message || t("settingsWin.backup.folderCheckFailed");
-      setFeedback(el, STATE_FEEDBACK, reason, true);
-    }
-  };
-
-  const runBackup = async (button: HTMLButtonElement) => {
-    clearFeedback(el, uiState);
-    button.disabled = true;
-    button.textContent = t("settingsWin.backup.running");
-    uiState.manualInProgress = true;
-    try {
-      const run = (await vrelkaAPI.runBackupNow()) as BackupRun;
-      uiState.manualInProgress = false;
-      uiState.feedback = feedbackOf(run);
-      if (run.status) await context.redraw({ backupStatus: run.status });
-      else await redraw();
-    } catch (error) {
-      console.error("[Vrelka Wiki] Backup wurde nicht erstellt:", error);
-      uiState.manualInProgress = false;
-      uiState.feedback = { type: "error", message: t("settingsWin.backup.createFailed") };
-      await redraw();
-    }
-  };
-
-  onClick(el, "stChangeBackupPath", chooseFolder);
-  onClick(el, "stRunBackupNow", (button) => (path ? runBackup(button) : chooseFolder()));
-  onSelectChange(el, "stBackupInterval", async (days) => {
-    clearFeedback(el, uiState);
-    await updateSetting({ backupIntervalDays: Number(days) });
-    // The next backup may be due on another day now.
-    await redraw();
-  });
-}
-
-function feedbackOf({ started, reason, success, cleanupWarnings, error, status }: BackupRun) {
-  if (!started && reason === "busy") {
-    return { type: "warning", message: t("settingsWin.backup.busy") } as const;
+): Promise<string | null> {
+  try {
+    const chosen = await vrelkaAPI.chooseBackupFolder();
+    if (!chosen || !isCurrent()) return null;
+    const check = await vrelkaAPI.validateBackupFolder(chosen);
+    if (check.valid) return isCurrent() ? check.path : null;
+    feedback.show(check.message || t("settingsWin.backup.folderUnusable"), true);
+  } catch (error) {
+    console.error("[Vrelka Wiki] Backup-Ordner wurde nicht geprüft:", error);
+    feedback.show(t("settingsWin.backup.folderCheckFailed"), true);
   }
-  if (!started || !success) {
-    const message = error?.userMessage || status?.lastErrorUserMessage || error?.message;
-    return { type: "error", message: message || t("settingsWin.backup.createFailed") } as const;
+  return null;
+}
+
+/** Leaves what came of it in the window's state, where the next drawing finds it. */
+async function runBackup(uiState: BackupUiState): Promise<void> {
+  uiState.manualInProgress = true;
+  try {
+    uiState.feedback = feedbackOf(await vrelkaAPI.runBackupNow());
+  } catch (error) {
+    console.error("[Vrelka Wiki] Backup wurde nicht erstellt:", error);
+    uiState.feedback = { type: "error", message: t("settingsWin.backup.createFailed") };
   }
-  const hasWarnings = Number(cleanupWarnings) > 0;
-  return {
-    type: "success",
-    message: t(
-      hasWarnings ? "settingsWin.backup.createdWithWarnings" : "settingsWin.backup.created",
-    ),
-  } as const;
+  uiState.manualInProgress = false;
 }
 
-function wireRestore(
-  el: HTMLElement,
-  context: SectionContext,
-  { isCurrent }: SectionLifecycle,
-): void {
-  const showFailure = (reason: string) => {
-    const message = t("settingsWin.backup.restoreFailed", { reason }).trim();
-    setFeedback(el, STATE_FEEDBACK, message, true);
-  };
-  /** Answers whether the restored wiki opens in place of this one. */
-  const restore = async () => {
-    const result = await vrelkaAPI.restoreBackup();
-    if (!isCurrent() || "canceled" in result) return false;
-    if (!result.ok) {
-      showFailure(result.message);
-      return false;
-    }
-    const done = t("settingsWin.backup.restoreDone", { path: result.path });
-    setFeedback(el, STATE_FEEDBACK, [done, ...result.notices].join(" "));
-    await vrelkaAPI.openExistingProject(result.path);
-    return true;
-  };
-  onClick(el, "stRestoreBackup", async (button) => {
-    clearFeedback(el, context.backupUiState);
-    button.disabled = true;
-    try {
-      await context.leaveForWikiSwitch(restore);
-    } catch (error) {
-      console.error("[Vrelka Wiki] Backup wurde nicht wiederhergestellt:", error);
-      showFailure((error as Error).message);
-    }
-    button.disabled = false;
-  });
-  onClick(el, "stOpenBackupFolder", async () => {
-    clearFeedback(el, context.backupUiState);
-    const answer = await vrelkaAPI.openBackupFolder().catch(() => null);
-    if ((answer as { opened?: boolean } | null)?.opened) return;
-    setFeedback(el, STATE_FEEDBACK, t("settingsWin.backup.openFailed"), true);
-  });
-}
-
-function wireDiagnostics(el: HTMLElement, { isCurrent }: SectionLifecycle): void {
-  onClick(el, "stViewDiagnostics", () => {
-    setFeedback(el, "stDiagnosticsFeedback");
-    void features.system.showDiagnosticsDialog();
-  });
-  onClick(el, "stCreateDiagnostics", async (button) => {
-    setFeedback(el, "stDiagnosticsFeedback");
-    button.disabled = true;
-    const report = await vrelkaAPI.diagnostics.createManual().catch(() => null);
-    button.disabled = false;
-    if (!isCurrent()) return;
-    if (report?.id) await features.system.showDiagnosticsDialog({ initialReportId: report.id });
-    else setFeedback(el, "stDiagnosticsFeedback", t("settingsWin.saveFailed"), true);
-  });
-}
-
-function clearFeedback(el: HTMLElement, uiState: BackupUiState): void {
-  uiState.feedback = null;
-  setFeedback(el, STATE_FEEDBACK);
+function feedbackOf(run: BackupRunResult): BackupUiState["feedback"] {
+  if (!run.started && run.reason === "busy") {
+    return { type: "warning", message: t("settingsWin.backup.busy") };
+  }
+  if (!run.started || !run.success) {
+    const reason = run.started ? run.error.userMessage : "";
+    return { type: "error", message: reason || t("settingsWin.backup.createFailed") };
+  }
+  const hasWarnings = run.cleanupWarnings > 0;
+  const key = hasWarnings ? "settingsWin.backup.createdWithWarnings" : "settingsWin.backup.created";
+  return { type: "success", message: t(key) };
 }
 
 const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`;

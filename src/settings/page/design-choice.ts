@@ -8,7 +8,7 @@ import { state } from "../../frame/page/state";
 import { resolveUiDesign, UI_DESIGNS, type UiDesign } from "../../frame/page/ui-design";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { feedbackLine } from "./settings-controls";
-import type { SectionContext, SectionLifecycle } from "./settings-section";
+import type { SectionContext } from "./settings-section";
 import { find, setFeedback } from "./settings-wiring";
 
 const CARDS: Record<UiDesign, { label: MessageKey; description: MessageKey; preview: string }> = {
@@ -49,11 +49,7 @@ export function designGrid(): string {
   </div>`;
 }
 
-export function wireDesigns(
-  el: HTMLElement,
-  context: SectionContext,
-  { isCurrent }: SectionLifecycle,
-): void {
+export function wireDesigns(el: HTMLElement, context: SectionContext): void {
   find(el, "stDesignGrid")?.addEventListener("click", async (event) => {
     const card = (event.target as Element).closest<HTMLElement>("[data-design-key]");
     if (!card) return;
@@ -62,7 +58,7 @@ export function wireDesigns(
       resolveUiDesign(card.dataset.designKey),
       originOf(event, card),
     );
-    if (outcome === "unchanged" || !isCurrent()) return;
+    if (outcome === "unchanged") return;
     await context.redraw();
     if (outcome === "failed") {
       setFeedback(el, "stUiDesignFeedback", t("settingsWin.notSaved"), true);

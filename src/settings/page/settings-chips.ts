@@ -43,9 +43,12 @@ export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
     show(section) {
       if (section !== shown) active = null;
       shown = section;
-      bar.hidden = section.subtopics.length === 0;
+      const wanted = labels();
+      // Chips that stay keep the focus.
+      if (wanted.join() === [...bar.children].map((chip) => chip.textContent).join()) return;
+      bar.hidden = wanted.length === 0;
       bar.replaceChildren(
-        ...labels().map((label, index) => {
+        ...wanted.map((label, index) => {
           const text = element("span", { class: "vks-subchip-label" }, label);
           const chip = element("button", { type: "button", class: "vks-subchip" }, text);
           chip.addEventListener("click", () => {

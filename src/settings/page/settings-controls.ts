@@ -21,8 +21,8 @@ export function pane(...columns: string[]): string {
 }
 
 /** A card. Its heading is also what the chips above the sections look for. */
-export function group(mark: string, body: string, { className = "" } = {}): string {
-  return `<section class="${classes("vks-group vks-inset-card is-open", className)}" data-acc-mark="${escapeHtml(mark)}">
+export function group(mark: string, body: string): string {
+  return `<section class="vks-group vks-inset-card is-open" data-acc-mark="${escapeHtml(mark)}">
     <h2 class="vks-group-head">${escapeHtml(mark)}</h2>
     <div class="vks-group-body vks-acc-body">${body}</div>
   </section>`;
@@ -141,7 +141,7 @@ export function select({ id, value, options }: Choice): string {
     return `<button type="button" role="option" class="${classes("vks-select-option", active && "is-active")}" data-value="${escapeHtml(option.value)}" aria-selected="${active}" tabindex="-1">${escapeHtml(option.label)}</button>`;
   });
   return `<div class="vks-select" data-select id="${id}">
-    <button type="button" class="vks-select-value" aria-haspopup="listbox" aria-expanded="false"><span>${escapeHtml(chosen?.label)}</span>${ICONS.chevron}</button>
+    <button type="button" class="vks-select-value" id="${id}-value" aria-haspopup="listbox" aria-expanded="false"><span>${escapeHtml(chosen?.label)}</span>${ICONS.chevron}</button>
     <div class="vks-select-menu" role="listbox" hidden>${entries.join("")}</div>
   </div>`;
 }

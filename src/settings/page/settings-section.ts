@@ -1,4 +1,5 @@
 // What a section of the settings window gets, and what it has to offer.
+import type { BackupStatus } from "../../backup/common/channels";
 import type { SettingsContext } from "../../frame/page/features";
 import type { UpdateStatus } from "../../system/common/update-status";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -33,7 +34,7 @@ export interface SectionLifecycle {
 export interface SectionContext extends SettingsContext, SectionStatus {
   /** For a configuration that the section has saved by a request of its own. */
   adoptConfig(config: ProjectConfig): void;
-  /** Draws the section again with the latest configuration, while the drawing is current. */
+  /** Draws the section again with the latest configuration, if it is still the one that is shown. */
   redraw(status?: SectionStatus): Promise<void>;
   /** For rows that were added after the drawing. */
   refreshSearchFilter(): void;
@@ -50,13 +51,4 @@ export interface SectionStatus {
 export interface BackupUiState {
   manualInProgress: boolean;
   feedback: { type: "success" | "warning" | "error"; message: string } | null;
-}
-
-export interface BackupStatus {
-  inProgress?: boolean;
-  lastSuccessAt?: string | null;
-  nextScheduledAt?: string | null;
-  lastErrorAt?: string | null;
-  lastErrorUserMessage?: string | null;
-  lastErrorMessage?: string | null;
 }

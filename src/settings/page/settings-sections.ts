@@ -24,7 +24,10 @@ export interface SettingsSection {
   probe?: () => Promise<unknown>;
 }
 
-export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
+/** The first one is always there. */
+export type SettingsSections = readonly [SettingsSection, ...SettingsSection[]];
+
+export const SETTINGS_SECTIONS: SettingsSections = [
   {
     id: "general",
     label: "settings.tabs.general",
@@ -98,11 +101,10 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
 /** A slow answer is one too, and keeps nobody waiting. */
 const PROBE_MS = 250;
 
-export async function availableSections(): Promise<SettingsSection[]> {
-  const available = await Promise.all(
-    SETTINGS_SECTIONS.map(({ probe }) => (probe ? isAnswered(probe) : true)),
-  );
-  return SETTINGS_SECTIONS.filter((_section, index) => available[index]);
+export async function availableSections(): Promise<SettingsSections> {
+  const [first, ...others] = SETTINGS_SECTIONS;
+  const available = await Promise.all(others.map(({ probe }) => !probe || isAnswered(probe)));
+  return [first, ...others.filter((_section, index) => available[index])];
 }
 
 /** Other sections that have to do with a search; a keyword may hold the needle or lie in it. */

@@ -82,5 +82,5 @@ export function find<Found extends HTMLElement = HTMLElement>(
   el: ParentNode,
   id: string,
 ): Found | null {
-  return el.querySelector<Found>(`#${CSS.escape(id)}`);
+  return el.querySelector<Found>(`[id="${id}"]`);
 }

@@ -127,7 +127,6 @@ function scheduleGroup({ isSetUp, isAutomatic, intervalMinutes }: Overview): str
         t("settingsWin.sync.manualNote"),
         button1("stSyncNow", t("settingsWin.sync.now"), { disabled: !isSetUp }),
       ),
-    { className: "has-wide-label" },
   );
 }
 

@@ -158,7 +158,6 @@ function behaviourGroup(settings: UpdateSettings, hasReleases: boolean): string 
         stateWord(t("settingsWin.updates.alwaysOn")),
       ) +
       (hasReleases ? block(releases) : ""),
-    { className: "has-wide-label" },
   );
 }
 

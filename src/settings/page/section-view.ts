@@ -1,0 +1,121 @@
+// Shows one section at a time, together with its tab, its chips and the search.
+import { element } from "../../frame/page/element";
+import { type MessageKey, t } from "../../i18n/page/i18n";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { buildChips } from "./settings-chips";
+import { labelSettingsRows } from "./settings-labels";
+import { applySearchFilter } from "./settings-search";
+import type { SectionContext, SectionStatus, UpdateSetting } from "./settings-section";
+import type { SettingsSection, SettingsSections } from "./settings-sections";
+import { buildTabs } from "./settings-tabs";
+import type { WindowParts } from "./settings-window-parts";
+import { find } from "./settings-wiring";
+
+interface SectionViewOptions {
+  parts: WindowParts;
+  sections: SettingsSections;
+  /** The section to start with; the first one where no section has this id. */
+  initialSection: string | null;
+  /** Null when it could not be loaded: then no section is ever drawn. */
+  config(): ProjectConfig | null;
+  updateSetting: UpdateSetting;
+  context: Omit<SectionContext, "redraw" | "refreshSearchFilter">;
+  isOpen(): boolean;
+}
+
+export interface SectionView {
+  /** Draws the active section anew, with every label in the current language. */
+  draw(): void;
+  /** Draws it anew if it is this one. */
+  update(id: string, status: SectionStatus): void;
+  firstTab(): HTMLElement | undefined;
+}
+
+export function createSectionView(options: SectionViewOptions): SectionView {
+  const { parts, sections, isOpen } = options;
+  const { body, search } = parts;
+  let active = sections.find(({ id }) => id === options.initialSection) ?? sections[0];
+  /** Only the latest drawing may touch the page. */
+  let drawing = 0;
+  const tabs = buildTabs(parts.tabs, sections, select);
+  const chips = buildChips(parts.chips, body);
+  const focus = keepFocus(parts.overlay, body);
+  search.addEventListener("input", refreshSearchFilter);
+
+  function select(section: SettingsSection): void {
+    if (section === active) return;
+    active = section;
+    body.replaceChildren();
+    body.scrollTop = 0;
+    void drawActive();
+    find(parts.tabs, `vksTab-${section.id}`)?.focus();
+  }
+
+  async function drawActive(status?: SectionStatus): Promise<void> {
+    drawing += 1;
+    const own = drawing;
+    const section = active;
+    const isCurrent = () => isOpen() && own === drawing;
+    const config = options.config();
+    tabs.show(section);
+    chips.show(section);
+    body.setAttribute("aria-labelledby", `vksTab-${section.id}`);
+    if (!config) {
+      showError("settingsWin.loadFailed");
+      return;
+    }
+    const context: SectionContext = {
+      ...options.context,
+      ...status,
+      refreshSearchFilter,
+      async redraw(next) {
+        if (isOpen() && section === active) await drawActive(next);
+      },
+    };
+    try {
+      await section.render(body, config, options.updateSetting, context, { isCurrent });
+    } catch (error) {
+      if (!isCurrent()) return;
+      console.error("[Vrelka Wiki] Einstellungsbereich wurde nicht geladen:", error);
+      showError("settingsWin.sectionLoadFailed");
+      return;
+    }
+    if (!isCurrent()) return;
+    labelSettingsRows(body);
+    refreshSearchFilter();
+    focus.giveBack();
+  }
+
+  function refreshSearchFilter(): void {
+    applySearchFilter(body, search.value, { sections, active, onJump: select });
+  }
+
+  function showError(key: MessageKey): void {
+    body.replaceChildren(element("p", { class: "vks-pane-error" }, t(key)));
+  }
+
+  return {
+    draw: () => void drawActive(),
+    update(id, status) {
+      if (id === active.id) void drawActive(status);
+    },
+    firstTab: tabs.firstTab,
+  };
+}
+
+/**
+ * A control that is drawn anew, or disabled for a while, loses the focus. Its successor has the same
+ * id and gets the focus back, unless it has gone elsewhere.
+ */
+function keepFocus(overlay: HTMLElement, body: HTMLElement): { giveBack(): void } {
+  let id = "";
+  overlay.addEventListener("focusin", ({ target }) => {
+    id = body.contains(target as Node) ? (target as HTMLElement).id : "";
+  });
+  return {
+    giveBack() {
+      const isLost = !document.activeElement || document.activeElement === document.body;
+      if (id && isLost) find(body, id)?.focus({ preventScroll: true });
+    },
+  };
+}

@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setProject } from "../../frame/page/app-state";
+import type { SettingsContext } from "../../frame/page/features";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
+
+const update = vi.fn(async (patch: object) => ({ ...patch }));
+const setAppLockPassword = vi.fn(async () => ({ ok: false, reason: "CURRENT_PASSWORD_WRONG" }));
+const unanswered = async () => {
+  throw new Error("No handler registered for 'sync:getSettings'");
+};
+let config: Record<string, unknown> = {};
+vi.stubGlobal("APPLICATION_HOMEPAGE", "");
+vi.stubGlobal("vrelkaAPI", {
+  settings: { get: async () => config, update, setAppLockPassword },
+  getBackupStatus: async () => ({}),
+  syncApi: { getSettings: unanswered },
+  getCloseBehavior: async () => "ask",
+  getWindowStartBehavior: async () => "maximized",
+  getAutoStartSettings: async () => ({ openAtLogin: false, startMinimized: false }),
+  onBackupStatusUpdated: () => () => {},
+  onUpdateStatusChanged: () => () => {},
+});
+const { showSettingsWindow } = await import("./settings-window");
+
+const find = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
+  document.querySelector<Found>(selector) as Found;
+const textOf = (selector: string) => find(selector)?.textContent;
+const open = (initialSection: string | null = null) =>
+  showSettingsWindow({
+    initialSection,
+    projectPath: "/wiki",
+    onConfigChange: () => {},
+    onWikiNameChange: () => {},
+  } as unknown as SettingsContext);
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  loadMainWindowPage();
+  config = { wikiName: "Mira" };
+  setProject({ path: "/wiki", config });
+  update.mockClear();
+});
+
+afterEach(async () => {
+  find("#vksClose")?.click();
+  await vi.waitFor(() => expect(find(".vks-window")).toBeNull());
+});
+
+test("opens once, shows only what the application has, and saves what was typed last", async () => {
+  void open("editor");
+  await open();
+  await vi.waitFor(() => expect(find("#stWikiName").value).toBe("Mira"));
+  expect(document.querySelectorAll(".vks-window")).toHaveLength(1);
+  const tabs = [...document.querySelectorAll(".vks-tab")].map((tab) => tab.textContent);
+  expect(tabs).toEqual(["Allgemein", "Darstellung", "Editor", "Backup", "Updates", "Sicherheit"]);
+
+  find("#stWikiName").value = " Ida ";
+  find("#stWikiName").addEventListener("blur", ({ target }) =>
+    target?.dispatchEvent(new Event("change", { bubbles: true })),
+  );
+  find("#stWikiName").focus();
+  find("#vksClose").click();
+  expect(update).toHaveBeenCalledWith({ wikiName: "Ida" });
+});
+
+test("a switch turns back when its value could not be saved", async () => {
+  await open("editor");
+  update.mockRejectedValueOnce(new Error("EROFS"));
+  find("#stLineNumbers").click();
+  expect(find("#stLineNumbers").getAttribute("aria-checked")).toBe("false");
+  await vi.waitFor(() => expect(find("#stLineNumbers").getAttribute("aria-checked")).toBe("true"));
+  expect(textOf("#vksGenericFeedback")).toContain("konnte nicht gespeichert werden");
+});
+
+test.each([
+  ["stAutoSave", ["", "-5", "301", "12.5", "0"], ["30", "0", "300", "13", "0"]],
+  ["stTabSize", ["", "0", "0.4", "3.5", "9", "-3"], ["2", "2", "1", "4", "8", "1"]],
+])("%s keeps to its range", async (id, typed, kept) => {
+  await open("editor");
+  const field = find(`#${id}`);
+  const results = typed.map((text) => {
+    field.value = text;
+    field.dispatchEvent(new Event("change"));
+    return field.value;
+  });
+  expect(results).toEqual(kept);
+});
+
+test("a password of blanks can be given as the current one", async () => {
+  config = { appLock: { enabled: true } };
+  await open("security");
+  find("#stAppLockToggle").click();
+  expect(setAppLockPassword).not.toHaveBeenCalled();
+  find("#stCurrentAppLockPw").value = "  ";
+  find("#stAppLockToggle").click();
+  expect(setAppLockPassword).toHaveBeenCalledWith({ currentPassword: "  ", newPassword: "" });
+  await vi.waitFor(() => expect(textOf("#stAppLockFeedback")).toContain("nicht korrekt"));
+});
+
+test("texts of a language pack never become elements", async () => {
+  const text = `"><img src=x onerror=alert(1)>`;
+  const appEntries = { "settingsWin.editor.lineNumbersLabel": text };
+  registerLanguagePacks([{ code: "xx", label: "X", appEntries }] as never);
+  setLanguage("xx");
+  await open("editor");
+  expect(textOf("#stLineNumbers")).toBe("");
+  expect(find(".vks-window img")).toBeNull();
+  expect(find("#stLineNumbers").getAttribute("aria-label")).toBe(text);
+  setLanguage("de");
+});
+
+test("a search without hits leads to the sections that have to do with it", async () => {
+  await open("editor");
+  const search = find("#vksSearchInput");
+  const look = (term: string) => {
+    search.value = term;
+    search.dispatchEvent(new Event("input"));
+    return [...document.querySelectorAll("[data-jump]")].map((jump) => jump.textContent);
+  };
+  expect(look("Passwort")).toEqual(["Sicherheit"]);
+  expect(look("q")).toEqual([]);
+  expect(look("ZEILENNUMMERN")).toEqual([]);
+  const shown = [...document.querySelectorAll<HTMLElement>(".vks-row")].filter(
+    (row) => !row.hidden,
+  );
+  expect(shown).toHaveLength(1);
+});
