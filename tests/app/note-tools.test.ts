@@ -130,14 +130,12 @@ test("selected text becomes the text of a link, and the editor's menu moves it",
   await isGone(".wikilink-modal");
   expect(await savedText()).toBe("[[Tulpen|Neben]] den Tulpen.\n");
 
+  await click(".cm-line");
   await hold(Key.CONTROL, "a");
   const entry = async (label: string) => {
-    await driver
-      .actions()
-      .contextClick(await find(".cm-line"))
-      .perform();
-    const path = `//*[@class="ectx-text" and text()="${label}"]`;
-    await driver.findElement({ xpath: path }).click();
+    await hold(Key.SHIFT, Key.F10);
+    await find(".ectx-menu");
+    await driver.findElement({ xpath: `//*[@class="ectx-text" and text()="${label}"]` }).click();
     await isGone(".ectx-menu");
   };
   await entry("Ausschneiden");
