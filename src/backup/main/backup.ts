@@ -133,14 +133,13 @@ async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
     : join(folder, backupFileNameFor(now, scopeId));
   cleanupStaleBackupTemps(folder);
   const file = await writeChecked(projectPath, filePath, signal);
-  const [cleanupError, ...others] = await rotate(folder, order);
+  const cleanupErrors = await rotate(folder, order);
   writeProjectBackupStatus(projectPath, {
     ...successRecord(filePath, file, now),
-    ...cleanupRecord(cleanupError),
+    ...cleanupRecord(cleanupErrors[0]),
   });
   console.log(`[Vrelka Wiki] Backup erstellt: ${filePath}`);
-  const cleanupWarnings = cleanupError ? 1 + others.length : 0;
-  return { started: true, success: true, filePath, cleanupWarnings };
+  return { started: true, success: true, filePath, cleanupWarnings: cleanupErrors.length };
 }
 
 async function writeChecked(

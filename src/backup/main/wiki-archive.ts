@@ -20,7 +20,7 @@ import {
 import { codeOf, stopIfAborted } from "./backup-error";
 import { replaceFile } from "./replace-file";
 import { checkZipStructure } from "./zip-structure";
-import { createZipWriter, type ZipWriter } from "./zip-writer";
+import { createZipWriter, SMALL_FILE, type ZipWriter } from "./zip-writer";
 
 /** Set by the build. */
 declare const APPLICATION_VERSION: string | undefined;
@@ -57,8 +57,6 @@ Von Hand entpackt: Entferne in .wiki-config.json die Einträge backupPath, sync 
 Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederherstellen.
 `;
 
-/** Read at once; larger files are streamed. */
-const SMALL = 64 * 1024;
 const CHUNK = 256 * 1024;
 const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
 /** Files at the root that hold the same as the settings that an export leaves out. */
@@ -178,7 +176,7 @@ async function addSource(
 ): Promise<string> {
   const hash = createHash("sha256");
   const modified = new Date(entry.mtimeMs);
-  if (entry.size <= SMALL) {
+  if (entry.size <= SMALL_FILE) {
     const content = readSource(entry);
     hash.update(content);
     await zip.addFile(entry.archivePath, modified, content);

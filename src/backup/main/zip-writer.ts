@@ -2,9 +2,11 @@
 // of thousands of small files to another thread takes ten times as long, and the wiki may not change
 // until the archive is written.
 import type { FileHandle } from "node:fs/promises";
-import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { constants, crc32, createDeflateRaw, deflateRawSync } from "node:zlib";
+
+/** Up to this size a file is packed within a few milliseconds, and so at once. */
+export const SMALL_FILE = 64 * 1024;
 
 export interface ZipWriter {
   /** The name ends in "/". */
@@ -22,7 +24,7 @@ export interface ZipWriter {
 export interface SizedStream {
   /** The expected one; the archive holds what really comes. */
   size: number;
-  chunks: AsyncIterable<Uint8Array>;
+  chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 }
 
 interface Entry {
@@ -51,9 +53,6 @@ const DEFLATED = 8;
 /** Unpacked by hand, a wiki is as private as its archive. */
 const FILE_ATTRIBUTES = (0o100600 << 16) >>> 0;
 const FOLDER_ATTRIBUTES = ((0o040700 << 16) | 0x10) >>> 0;
-
-/** Packed within a few milliseconds. */
-const SMALL = 64 * 1024;
 
 /** The file must be empty, and its opener closes it. */
 export function createZipWriter(file: FileHandle): ZipWriter {
@@ -128,9 +127,8 @@ export function createZipWriter(file: FileHandle): ZipWriter {
     async addFile(name, modified, content, signal) {
       if (!(content instanceof Uint8Array)) {
         await addStream(name, modified, content, signal);
-      } else if (content.length > SMALL) {
-        const chunks = Readable.from([content]);
-        await addStream(name, modified, { size: content.length, chunks }, signal);
+      } else if (content.length > SMALL_FILE) {
+        await addStream(name, modified, { size: content.length, chunks: [content] }, signal);
       } else {
         const packed = deflateRawSync(content, { level: constants.Z_BEST_COMPRESSION });
         const entry = start(name, modified);
