@@ -1,5 +1,5 @@
 // Tells in a few lines how a change of many notes went.
-import { t } from "../../i18n/page/i18n";
+import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { FailedNote, NoteOutcome } from "../../wiki/common/batch-records";
 import { noteCountLabel } from "./format";
 
@@ -34,10 +34,19 @@ export function summarizeTagBatchResult(result: Outcome): string {
   ]);
 }
 
-export function summarizeBatchMoveUndoResult(result: Counts & { restored: number }): string {
+type Undone = Counts & { restored: number };
+
+export const summarizeBatchMoveUndoResult = (result: Undone): string =>
+  summarizeUndo(result, "app.undoBatch.restored");
+
+/** For tags. */
+export const summarizeUndoResult = (result: Undone): string =>
+  summarizeUndo(result, "app.undo.restored");
+
+function summarizeUndo(result: Undone, restoredKey: MessageKey): string {
   const { restored, skipped } = result;
   return paragraphs([
-    t("app.undoBatch.restored", { restored, total: noteCountLabel(result.total) }),
+    t<string>(restoredKey, { restored, total: noteCountLabel(result.total) }),
     skipped > 0 && t("app.undoBatch.skipped", { count: skipped, paths: list(result, "skipped") }),
     failures(result),
   ]);

@@ -7,12 +7,12 @@ import {
   retargetOpenNote,
   saveUntilClean,
 } from "../../editor/page/editor";
+import { backUpFirst } from "../../frame/page/backup-first";
 import { summarizeSelectionBatchResult } from "../../frame/page/batch-summary";
 import { collectSubCategories } from "../../frame/page/categories";
 import { setCurrentRoute, shownNoteRelPath } from "../../frame/page/current-route";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
-import { features } from "../../frame/page/features";
 import {
   applyBatchArchive,
   applyBatchMove,
@@ -116,7 +116,8 @@ export async function runSelectionBatchOperation<Result extends Summary>(
     showFailure(t("app.batch.actionFailed"), error, t("app.batch.cannotDetermine")),
   );
   if (!snapshot || !(await confirm(options, paths.length))) return;
-  if (!(await makeBackup(options.triggerButton))) return;
+  const failureText = (reason: { message: string }) => t("app.batch.backupFailedBody", reason);
+  if (!(await backUpFirst(options.triggerButton, failureText))) return;
   // The page was free while the backup ran: what was typed since belongs on the disk first.
   if (!(await saveSelectedOpenNote(paths))) return;
 
@@ -163,25 +164,6 @@ function confirm(
     confirmLabel,
     danger,
   });
-}
-
-async function makeBackup(button?: HTMLButtonElement | null): Promise<boolean> {
-  const content = [...(button?.childNodes ?? [])];
-  if (button) {
-    button.disabled = true;
-    button.textContent = t("app.batch.creatingBackup");
-  }
-  const outcome = await features.overview.runBackupBeforeTagBatch();
-  if (button) {
-    button.disabled = false;
-    button.replaceChildren(...content);
-  }
-  if (outcome.ok) return true;
-  await showMessageDialog({
-    title: t("app.batch.backupFailedTitle"),
-    message: t("app.batch.backupFailedBody", { message: outcome.message }),
-  });
-  return false;
 }
 
 async function applyToNotes<Result extends Summary>(

@@ -1,22 +1,12 @@
 // Which notes the archive lists, in which order.
 import { isArchived } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
-import {
-  dashboardExcerptFor,
-  dashboardNoteTitle,
-  latestFirst,
-  sorted,
-} from "./dashboard-view-model";
+import { latestFirst, sorted } from "./dashboard-view-model";
+import { type NoteEntry, type NoteTexts, noteEntry } from "./note-entries";
 
-export interface ArchiveEntry {
-  /** The tree's own record. */
-  note: NoteNode;
-  relPath: string;
-  title: string;
+export interface ArchiveEntry extends NoteEntry {
   /** Null for a note that was archived by hand. */
   archivedAt: string | null;
-  /** Worked out when it is read. */
-  readonly excerpt: string;
 }
 
 export interface ArchiveViewModel {
@@ -32,22 +22,11 @@ export function selectArchivedNotes(notes: readonly NoteNode[] = []): NoteNode[]
 
 export function buildArchiveViewModel({
   archivedNotes = [],
-  bodyByRelPath = new Map<string, string>(),
-  stripMarkdown,
-}: {
-  archivedNotes?: readonly NoteNode[];
-  bodyByRelPath?: Pick<ReadonlyMap<string, string>, "get">;
-  stripMarkdown: (markdown: string) => string;
-}): ArchiveViewModel {
-  const entries = archivedNotes.map((note) => ({
-    note,
-    relPath: note.relPath,
-    title: dashboardNoteTitle(note),
-    archivedAt: timeOfArchiving(note) || null,
-    get excerpt() {
-      return dashboardExcerptFor(note, bodyByRelPath, stripMarkdown);
-    },
-  }));
+  ...texts
+}: { archivedNotes?: readonly NoteNode[] } & NoteTexts): ArchiveViewModel {
+  const entries = archivedNotes.map((note) =>
+    Object.assign(noteEntry(note, texts), { archivedAt: timeOfArchiving(note) || null }),
+  );
   return { totalCount: entries.length, entries };
 }
 

@@ -1,11 +1,28 @@
-// What the overview of tags shows, and the start pages of it.
+// What the overview of tags shows, and the start pages of it. Archived notes count too: what is changed
+// for a tag is changed in them as well.
 import type { NoteNode } from "../../wiki/common/records";
-import { noteTags } from "./dashboard-view-model";
+import { dashboardNoteDate, noteTags } from "./dashboard-view-model";
+import { type NoteEntry, type NoteTexts, noteEntry } from "./note-entries";
 
 export interface TagCloudViewModel {
   totalTagCount: number;
   /** The most used ones first. Letter case makes another tag. */
-  tags: { name: string; count: number }[];
+  tags: TagCount[];
+}
+
+export interface TagCount {
+  name: string;
+  count: number;
+}
+
+export interface TagEntry extends NoteEntry {
+  /** When the note was changed last, unformatted. */
+  sourceDate: string | null;
+}
+
+export interface TagEntriesViewModel {
+  totalCount: number;
+  entries: TagEntry[];
 }
 
 export function buildTagCloudViewModel(notes: readonly NoteNode[] = []): TagCloudViewModel {
@@ -15,4 +32,29 @@ export function buildTagCloudViewModel(notes: readonly NoteNode[] = []): TagClou
     .map(([name, count]) => ({ name, count }))
     .sort((one, other) => other.count - one.count);
   return { totalTagCount: tags.length, tags };
+}
+
+export const selectNotesForTag = (
+  notes: readonly NoteNode[],
+  activeTag: string | null | undefined,
+): NoteNode[] => (activeTag ? notes.filter((note) => noteTags(note).includes(activeTag)) : []);
+
+export function buildTagEntriesViewModel({
+  taggedNotes,
+  ...texts
+}: { taggedNotes: readonly NoteNode[] } & NoteTexts): TagEntriesViewModel {
+  const entries = taggedNotes.map((note) =>
+    Object.assign(noteEntry(note, texts), { sourceDate: dashboardNoteDate(note) || null }),
+  );
+  return { totalCount: entries.length, entries };
+}
+
+/** Tags that differ only in letter case, group by group. */
+export function similarTags({ tags }: TagCloudViewModel): string[][] {
+  const groups = new Map<string, string[]>();
+  for (const { name } of tags) {
+    const folded = name.toLocaleLowerCase("de");
+    groups.set(folded, [...(groups.get(folded) ?? []), name]);
+  }
+  return [...groups.values()].filter(({ length }) => length > 1);
 }

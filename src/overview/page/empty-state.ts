@@ -4,11 +4,11 @@ import type { MessageKey } from "../../i18n/page/i18n";
 import { messageHtml } from "./markup";
 
 /** `icon` is markup. */
-export function emptyState(icon: string, title: MessageKey, body?: MessageKey): HTMLElement {
+export function emptyState(icon: string, title: MessageKey | null, body?: MessageKey): HTMLElement {
   const area = element("div", { class: "empty-state" });
   area.innerHTML = [
     `<span class="empty-state-icon" aria-hidden="true">${icon}</span>`,
-    `<h2 class="empty-state-title">${messageHtml(title)}</h2>`,
+    title ? `<h2 class="empty-state-title">${messageHtml(title)}</h2>` : "",
     body ? `<p class="empty-state-body">${messageHtml(body)}</p>` : "",
   ].join("");
   return area;

@@ -31,6 +31,32 @@ export function longListEntries<Item>(
   return [...entries, ...laterEntries(items, build, place)];
 }
 
+/**
+ * Fills a list whose entries stand side by side, as wide as their texts: no empty block can stand in
+ * for them. So the list grows whenever its end comes near.
+ */
+export function fillGrowingList<Item>(
+  list: HTMLElement,
+  items: readonly Item[],
+  build: (item: Item) => HTMLElement,
+  scroller: HTMLElement,
+): void {
+  list.append(...items.slice(0, FIRST_PORTION).map(build));
+  if (items.length <= FIRST_PORTION) return;
+  let built = FIRST_PORTION;
+  const end = document.createElement("span");
+  list.append(end);
+  const grow: IntersectionObserverCallback = (changes, observer) => {
+    if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
+    end.before(...items.slice(built, built + FIRST_PORTION).map(build));
+    built += FIRST_PORTION;
+    // Observed anew, it tells at once whether the end is still near.
+    observer.unobserve(end);
+    if (built < items.length) observer.observe(end);
+  };
+  new IntersectionObserver(grow, { root: scroller, rootMargin: NEAR }).observe(end);
+}
+
 function laterEntries<Item>(
   items: readonly Item[],
   build: (item: Item) => HTMLElement,

@@ -11,6 +11,8 @@ import { renderKnowledgeCare } from "./knowledge-care";
 import { renderKnowledgeCareDesign2 } from "./knowledge-care-design2";
 import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
 import { countKnowledgeCareIssues } from "./knowledge-care-issues";
+import { renderTagsOverview } from "./tags";
+import { renderTagsOverviewDesign2 } from "./tags-design2";
 import { renderTrash } from "./trash";
 import { renderTrashDesign2 } from "./trash-design2";
 import { renderTrashDesign4 } from "./trash-design4";
@@ -28,6 +30,8 @@ export const overviewFeatures: Partial<OverviewFeatures> = {
   renderTrash,
   renderTrashDesign2,
   renderTrashDesign4,
+  renderTagsOverview,
+  renderTagsOverviewDesign2,
   lastEditedNote,
   quickAccessNotes,
   countKnowledgeCareIssues,

@@ -73,9 +73,9 @@ function* searchRows(
 ): Steps<readonly TrashListItem[]> {
   if (!sought) return entries;
   const found: TrashListItem[] = [];
-  for (const entry of entries) {
+  for (const [index, entry] of entries.entries()) {
+    if (index >= FIRST_PORTION) yield;
     if (rowOf(entry).textContent.toLocaleLowerCase("de").includes(sought)) found.push(entry);
-    yield;
   }
   return found;
 }

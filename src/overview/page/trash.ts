@@ -48,9 +48,8 @@ export function plainTrashHead(count: number, emptyButtonClass: string): HTMLEle
 export const trashCountLabel = (count: number): string =>
   countLabel(count, t("trash.entrySingular"), t("trash.entryPlural"));
 
-/** Of the designs without drawings of their own. Pictures of the library would slow a long list. */
-export const trashIconHtml = ({ type }: TrashListItem): string =>
-  type === "folder" ? D4_ICONS.folder : D4_ICONS.document;
+/** In the designs without drawings of their own. */
+export const trashIcon = ({ type }: TrashListItem): string => (type === "folder" ? "📁" : "📄");
 
 export function restoreButton(entry: TrashListItem, className: string, label: string): HTMLElement {
   const attributes = { type: "button", class: className, "data-restore": entry.trashRelPath };
@@ -59,7 +58,7 @@ export function restoreButton(entry: TrashListItem, className: string, label: st
 
 function buildRow(entry: TrashListItem): HTMLElement {
   const row = element("div", { class: "note-card trash-card" });
-  row.innerHTML = `${trashRowSelectHtml(entry, "trash-select")}<span class="trash-card-icon" aria-hidden="true">${trashIconHtml(entry)}</span>`;
+  row.innerHTML = `${trashRowSelectHtml(entry, "trash-select")}<span class="trash-card-icon" aria-hidden="true">${trashIcon(entry)}</span>`;
   row.append(
     element(
       "div",
