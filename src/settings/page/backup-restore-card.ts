@@ -4,7 +4,7 @@ import { escapeHtml } from "../../editor/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 import { block, button1, button2, group, inlineGroup } from "./settings-controls";
 import type { SectionContext, SectionLifecycle } from "./settings-section";
-import { onClick } from "./settings-wiring";
+import { onClick, whileBusy } from "./settings-wiring";
 
 /** The line below the state. It outlives drawings, until the next action clears it. */
 export interface BackupFeedback {
@@ -49,14 +49,12 @@ export function wireRestore(
   };
   onClick(el, "stRestoreBackup", async (button) => {
     feedback.clear();
-    button.disabled = true;
     try {
-      await context.leaveForWikiSwitch(restore);
+      await whileBusy(button, null, () => context.leaveForWikiSwitch(restore));
     } catch (error) {
       console.error("[Vrelka Wiki] Backup wurde nicht wiederhergestellt:", error);
       showFailure((error as Error).message);
     }
-    button.disabled = false;
   });
   onClick(el, "stOpenBackupFolder", async () => {
     feedback.clear();

@@ -4,7 +4,7 @@ import { features } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
 import { button2, feedbackLine, group, inlineGroup, row } from "./settings-controls";
 import type { SectionLifecycle } from "./settings-section";
-import { onClick, setFeedback } from "./settings-wiring";
+import { onClick, setFeedback, whileBusy } from "./settings-wiring";
 
 export function diagnosticsGroup(): string {
   const actions = [
@@ -28,9 +28,8 @@ export function wireDiagnostics(el: HTMLElement, { isCurrent }: SectionLifecycle
   });
   onClick(el, "stCreateDiagnostics", async (button) => {
     setFeedback(el, "stDiagnosticsFeedback");
-    button.disabled = true;
-    const report = await vrelkaAPI.diagnostics.createManual().catch(() => null);
-    button.disabled = false;
+    const create = () => vrelkaAPI.diagnostics.createManual().catch(() => null);
+    const report = await whileBusy(button, null, create);
     if (!isCurrent()) return;
     if (report?.id) await features.system.showDiagnosticsDialog({ initialReportId: report.id });
     else setFeedback(el, "stDiagnosticsFeedback", t("settingsWin.saveFailed"), true);

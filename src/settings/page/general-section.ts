@@ -21,6 +21,7 @@ import {
   onRadioChange,
   onToggle,
   setFeedback,
+  whileBusy,
 } from "./settings-wiring";
 
 /** Set by the build; empty where the package names none. */
@@ -51,7 +52,9 @@ export const renderGeneralSection: RenderSection = async (
     await updateSetting({ wikiName });
     context.onWikiNameChange(wikiName);
   });
-  onClick(el, "stMoveProjectFolder", (button) => moveWiki(el, button, context, isCurrent));
+  onClick(el, "stMoveProjectFolder", (button) =>
+    whileBusy(button, t("settingsWin.general.copying"), () => moveWiki(el, context, isCurrent)),
+  );
   onRadioChange(el, "stCategoryStartup", (value) =>
     updateSetting({ categoryStartupBehavior: value }),
   );
@@ -190,32 +193,25 @@ function helpGroup(): string {
 
 async function moveWiki(
   el: HTMLElement,
-  button: HTMLButtonElement,
   context: SectionContext,
   isCurrent: () => boolean,
 ): Promise<void> {
-  const showMessage = (message: string, isError = false) =>
+  const showMessage = (message = "", isError = false) =>
     setFeedback(el, "stMoveFeedback", message, isError);
-  const label = button.textContent;
-  showMessage("");
-  button.disabled = true;
-  button.textContent = t("settingsWin.general.copying");
+  showMessage();
   try {
     const { error, newPath, oldPath } = await vrelkaAPI.moveProjectFolder();
     // The wiki lies there now, whatever the user looks at meanwhile.
     if (newPath) context.onProjectPathChange(newPath);
-    if (!isCurrent()) return;
+    const place = find(el, "stProjectPath");
+    if (!isCurrent() || !place) return;
     if (error) showMessage(error, true);
     if (!newPath) return;
-    const place = find(el, "stProjectPath");
-    if (place) place.title = place.textContent = newPath;
+    place.title = place.textContent = newPath;
     showMessage(t("settingsWin.general.moved", { path: oldPath ?? "" }));
   } catch (error) {
     console.error("[Vrelka Wiki] Speicherort wurde nicht geändert:", error);
-    if (isCurrent()) showMessage(t("settingsWin.general.moveFailed"), true);
-  } finally {
-    button.disabled = false;
-    button.textContent = label;
+    showMessage(t("settingsWin.general.moveFailed"), true);
   }
 }
 

@@ -4,13 +4,9 @@ import { escapeHtml } from "../../editor/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 import { ICONS, type IconName } from "./settings-icons";
 
-export interface Option {
+interface Option {
   value: string | number;
   label: string;
-}
-
-interface ButtonOptions {
-  disabled?: boolean;
 }
 
 // Layout
@@ -49,8 +45,8 @@ export function block(body: string): string {
 }
 
 /** Several controls side by side. */
-export function inlineGroup(html: string, { wideGap = false } = {}): string {
-  return `<div class="${classes("vks-inline", wideGap && "is-wide-gap")}">${html}</div>`;
+export function inlineGroup(html: string): string {
+  return `<div class="vks-inline">${html}</div>`;
 }
 
 export interface StateRow {
@@ -196,7 +192,7 @@ export const button2 = button("vks-btn2");
 export const textAction = button("vks-link");
 
 function button(className: string) {
-  return (id: string, label: string, { disabled = false }: ButtonOptions = {}): string =>
+  return (id: string, label: string, { disabled = false } = {}): string =>
     `<button type="button" class="${className}" id="${id}"${disabled ? " disabled" : ""}>${escapeHtml(label)}</button>`;
 }
 

@@ -69,7 +69,6 @@ export const SETTINGS_SECTIONS: SettingsSections = [
       "settingsWin.backup.groupRestore",
     ],
     keywords: words("backup sicherung wiederherstellen restore"),
-    probe: () => vrelkaAPI.getBackupStatus(),
   },
   {
     id: "sync",
@@ -98,9 +97,6 @@ export const SETTINGS_SECTIONS: SettingsSections = [
   },
 ];
 
-/** A slow answer is one too, and keeps nobody waiting. */
-const PROBE_MS = 250;
-
 export async function availableSections(): Promise<SettingsSections> {
   const [first, ...others] = SETTINGS_SECTIONS;
   const available = await Promise.all(others.map(({ probe }) => !probe || isAnswered(probe)));
@@ -121,14 +117,10 @@ export function findJumpTargets(
 }
 
 function isAnswered(probe: () => Promise<unknown>): Promise<boolean> {
-  const answer = probe().then(
+  return probe().then(
     () => true,
     (error: Error) => !error.message.startsWith("No handler registered"),
   );
-  return Promise.race([
-    answer,
-    new Promise<boolean>((resolve) => setTimeout(() => resolve(true), PROBE_MS)),
-  ]);
 }
 
 function words(text: string): string[] {

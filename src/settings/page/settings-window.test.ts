@@ -14,7 +14,6 @@ let config: Record<string, unknown> = {};
 vi.stubGlobal("APPLICATION_HOMEPAGE", "");
 vi.stubGlobal("vrelkaAPI", {
   settings: { get: async () => config, update, setAppLockPassword },
-  getBackupStatus: async () => ({}),
   syncApi: { getSettings: unanswered },
   getCloseBehavior: async () => "ask",
   getWindowStartBehavior: async () => "maximized",

@@ -1,4 +1,5 @@
 // Brings the controls of a drawn section to life. A control that isn't there is passed over.
+import { focusedElement } from "../../frame/page/dialog-focus";
 
 export function setFeedback(el: ParentNode, id: string, message = "", isError = false): void {
   const line = find(el, id);
@@ -14,6 +15,25 @@ export function onClick(
 ): void {
   const button = find<HTMLButtonElement>(el, id);
   button?.addEventListener("click", () => void action(button));
+}
+
+/** For an action that may run only once at a time. The button keeps the focus that it loses meanwhile. */
+export async function whileBusy<Answer>(
+  button: HTMLButtonElement,
+  label: string | null,
+  act: () => Promise<Answer>,
+): Promise<Answer> {
+  const former = button.textContent;
+  const hadFocus = document.activeElement === button;
+  button.disabled = true;
+  button.textContent = label ?? former;
+  try {
+    return await act();
+  } finally {
+    button.disabled = false;
+    button.textContent = former;
+    if (hadFocus && !focusedElement()) button.focus();
+  }
 }
 
 /** Text and number fields: when the user has finished typing. */

@@ -24,7 +24,7 @@ import {
 } from "./settings-controls";
 import type { RenderSection, SectionContext } from "./settings-section";
 import { formatDateTime } from "./settings-texts";
-import { find, onClick, onToggle, setFeedback } from "./settings-wiring";
+import { find, onClick, onToggle, setFeedback, whileBusy } from "./settings-wiring";
 
 const SWITCHES = [
   {
@@ -181,14 +181,9 @@ function wireActions(el: HTMLElement, context: SectionContext): void {
     act: () => Promise<string | undefined>,
   ) =>
     onClick(el, id, async (button) => {
-      const label = button.textContent;
       setFeedback(el, "stUpdateFeedback");
-      button.disabled = true;
-      button.textContent = t(busy);
-      const refusal = await act().catch(() => t(failed));
+      const refusal = await whileBusy(button, t(busy), () => act().catch(() => t(failed)));
       setFeedback(el, "stUpdateFeedback", refusal, true);
-      button.disabled = false;
-      button.textContent = label;
     });
 
   wire(
