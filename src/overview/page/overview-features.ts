@@ -11,6 +11,8 @@ import { renderKnowledgeCare } from "./knowledge-care";
 import { renderKnowledgeCareDesign2 } from "./knowledge-care-design2";
 import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
 import { countKnowledgeCareIssues } from "./knowledge-care-issues";
+import { renderStatsPage } from "./stats";
+import { renderStatsPageDesign2 } from "./stats-design2";
 import { renderTagsOverview } from "./tags";
 import { renderTagsOverviewDesign2 } from "./tags-design2";
 import { renderTrash } from "./trash";
@@ -32,6 +34,8 @@ export const overviewFeatures: Partial<OverviewFeatures> = {
   renderTrashDesign4,
   renderTagsOverview,
   renderTagsOverviewDesign2,
+  renderStatsPage,
+  renderStatsPageDesign2,
   lastEditedNote,
   quickAccessNotes,
   countKnowledgeCareIssues,

@@ -1,0 +1,72 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { setProject, setTree } from "../../frame/page/app-state";
+import { setCurrentRoute } from "../../frame/page/current-route";
+import { connectFeatures } from "../../frame/page/features";
+import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
+import { render } from "../../frame/page/render";
+import { els } from "../../frame/page/state";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { FolderNode, FrontMatter, NoteNode } from "../../wiki/common/records";
+import { overviewFeatures } from "./overview-features";
+
+const { getSearchDocuments } = vi.hoisted(() => {
+  const getSearchDocuments = vi.fn(async (): Promise<unknown> => []);
+  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments } } });
+  return { getSearchDocuments };
+});
+
+loadMainWindowPage();
+connectFeatures({ overview: overviewFeatures });
+
+const texts = (selector: string) =>
+  [...els.contentScroll.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+const folder = (relPath: string, children: FolderNode["children"] = []): FolderNode => ({
+  type: "folder",
+  name: relPath,
+  relPath,
+  children,
+});
+
+async function showStats(notes: FrontMatter[], uiDesign = "classic"): Promise<void> {
+  const children = notes.map((frontmatter, index): NoteNode => {
+    const name = `${index}.md`;
+    return { type: "note", name, relPath: `Haus/${name}`, frontmatter };
+  });
+  setTree([folder("Haus", [folder("Garten"), ...children]), folder("Leer")]);
+  setProject({ path: "/wiki", config: { uiDesign } });
+  setCurrentRoute("#stats", { replace: true });
+  bumpSearchDocumentsRevision();
+  await render();
+}
+
+test.each([
+  ["classic", ".stat-num", ".stats-bar-row", ".tag-chip", ".stats-bar-fill"],
+  ["design2", ".d2-stats-num", ".d2-stats-bar-row", ".d2-stats-tag-chip", ".d2-stats-bar-fill"],
+])("%s counts what is in use", async (design, numbers, bars, tags, fill) => {
+  const body = `# Titel\n\nEin kurzer Text.\n\n\`\`\`\nkein Wort\n\`\`\`\n${"Wort ".repeat(1230)}`;
+  const documents = [0, 1, 9].map((index) => ({ relPath: `Haus/${index}.md`, body }));
+  getSearchDocuments.mockResolvedValue(documents);
+  const many = Array.from({ length: 40 }, () => ({ mainCategory: "constructor" }));
+  const tag = { tags: ["f", "a", "b", "c", "d", "e"] };
+  await showStats([tag, { archived: true, tags: ["a"] }, { tags: ["a", "A"] }, ...many], design);
+  expect(texts(numbers)).toEqual(["42", "2", "1", "2.468"]);
+  expect(texts(bars)).toEqual(["constructor40", "(ohne Thema)2"]);
+  expect(texts(tags)).toEqual(["a 2", "f 1", "b 1", "c 1", "d 1"]);
+  const widths = [...els.contentScroll.querySelectorAll<HTMLElement>(fill)].map(({ style }) =>
+    Math.round(Number.parseFloat(style.width)),
+  );
+  expect(widths).toEqual([95, 5]);
+});
+
+test("without texts the other figures stay", async () => {
+  getSearchDocuments.mockRejectedValue(new Error("weg"));
+  await showStats([{ mainCategory: "Haus" }]);
+  expect(texts(".stat-chip")).toEqual([
+    "1 Notiz",
+    "2 Hauptkategorien",
+    "1 Unterkategorie",
+    "0 Wörter gesamt",
+  ]);
+});
