@@ -1,11 +1,10 @@
 // Offers to take back a move, of one entry or of many notes.
 import { summarizeBatchMoveUndoResult } from "../../frame/page/batch-summary";
+import { showBatchUndoToast } from "../../frame/page/batch-undo";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
 import { findNode, getTree, moveEntry, undoBatchMove } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
-import { refreshAll } from "../../frame/page/refresh";
 import { state } from "../../frame/page/state";
 import { showUndoToast } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
@@ -36,19 +35,10 @@ export function showMoveUndoToast(formerRelPath: string, { relPath }: { relPath:
 }
 
 export function showBatchMoveUndoToast(changedEntries: MoveUndoEntry[]): void {
-  showUndoToast({
+  showBatchUndoToast({
     message: t("app.undoBatch.moved", { count: noteCountLabel(changedEntries.length) }),
-    onUndo: async () => {
-      try {
-        const result = await undoBatchMove(changedEntries);
-        await refreshAll();
-        await showMessageDialog({
-          title: t("app.undoBatch.doneTitle"),
-          message: summarizeBatchMoveUndoResult(result),
-        });
-      } catch (error) {
-        await showFailure(t("app.undoBatch.failedTitle"), error, t("app.undoBatch.failedBody"));
-      }
-    },
+    undo: () => undoBatchMove(changedEntries),
+    summarize: summarizeBatchMoveUndoResult,
+    failedText: t("app.undoBatch.failedBody"),
   });
 }

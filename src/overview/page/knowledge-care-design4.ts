@@ -50,8 +50,6 @@ function showResult(model: KnowledgeCareViewModel): void {
   const { brokenLinks, notesWithoutTags, emptyNotes } = model;
   const notes = activeNotes(flattenNotes(state.tree)).length;
   const score = calculateKnowledgeHealthScore(notes, brokenLinks.length, emptyNotes.length);
-  const noteCount = (count: number) =>
-    countLabel(count, t("knowledgeCareView.noteSingular"), t("knowledgeCareView.notePlural"));
   const issues = countLabel(
     brokenLinks.length,
     t("knowledgeCareView.issueSingular"),
@@ -68,27 +66,21 @@ function showResult(model: KnowledgeCareViewModel): void {
       entries: brokenLinks,
       buildRow: linkRow,
     }),
-    panel({
+    notePanel(notesWithoutTags, {
       id: "d4KcTagsList",
       icon: "folder",
       title: t("knowledgeCareView.sectionOrgTags"),
-      count: noteCount(notesWithoutTags.length),
-      tone: notesWithoutTags.length > 0 ? "" : "ok",
       allGood: t("knowledgeCareView.untaggedAllGood"),
-      entries: notesWithoutTags,
-      buildRow: (entry) =>
-        noteRow(entry, t("knowledgeCareView.untaggedHint"), t("knowledgeCareView.assignTagAction")),
+      hint: t("knowledgeCareView.untaggedHint"),
+      action: t("knowledgeCareView.assignTagAction"),
     }),
-    panel({
+    notePanel(emptyNotes, {
       id: "d4KcContentList",
       icon: "document",
       title: t("knowledgeCareView.sectionContentDocs"),
-      count: noteCount(emptyNotes.length),
-      tone: emptyNotes.length > 0 ? "" : "ok",
       allGood: t("knowledgeCareView.emptyDocsAllGood"),
-      entries: emptyNotes,
-      buildRow: (entry) =>
-        noteRow(entry, t("knowledgeCareView.emptyDocHint"), t("knowledgeCareView.editDocAction")),
+      hint: t("knowledgeCareView.emptyDocHint"),
+      action: t("knowledgeCareView.editDocAction"),
     }),
   ];
   const lists = element("div", { class: "d4-kc-sections" }, ...panels.map(({ built }) => built));
@@ -126,6 +118,24 @@ function buildPage(...content: HTMLElement[]): HTMLElement {
 
 const notice = (...lines: string[]): HTMLElement =>
   element("div", { class: "d4-dash-panel" }, ...lines.map((line) => element("p", {}, line)));
+
+function notePanel(
+  entries: readonly CareNoteEntry[],
+  {
+    hint,
+    action,
+    ...texts
+  }: Pick<Panel<never>, "id" | "icon" | "title" | "allGood"> & { hint: string; action: string },
+) {
+  const one = t("knowledgeCareView.noteSingular");
+  return panel({
+    ...texts,
+    count: countLabel(entries.length, one, t("knowledgeCareView.notePlural")),
+    tone: entries.length > 0 ? "" : "ok",
+    entries,
+    buildRow: (entry) => noteRow(entry, hint, action),
+  });
+}
 
 function panel<Entry>({ id, icon, title, count, tone, allGood, entries, buildRow }: Panel<Entry>): {
   built: HTMLElement;

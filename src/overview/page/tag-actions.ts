@@ -8,7 +8,7 @@ import { tagRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
 import type { TagCloudViewModel } from "../common/tags-data";
-import { runTagBatchOperation } from "./tag-batch";
+import { runTagBatchOperation, type TagBatchOptions } from "./tag-batch";
 
 const { compare } = new Intl.Collator("de");
 
@@ -58,16 +58,12 @@ async function renameTag(from: string, triggerButton: HTMLButtonElement): Promis
     okLabel: t("app.tag.next"),
   });
   if (to === null || to === from) return;
-  const result = await runTagBatchOperation(
-    { type: "rename", from, to },
-    {
-      confirmTitle: t("app.tag.renameConfirmTitle"),
-      confirmMessage: t("app.tag.renameConfirmBody", { from, to }),
-      confirmLabel: t("app.tag.rename"),
-      triggerButton,
-    },
-  );
-  if (result) await leaveTag(from, tagRoute(to));
+  await replaceTag(from, to, {
+    confirmTitle: t("app.tag.renameConfirmTitle"),
+    confirmMessage: t("app.tag.renameConfirmBody", { from, to }),
+    confirmLabel: t("app.tag.rename"),
+    triggerButton,
+  });
 }
 
 async function mergeTag(
@@ -88,15 +84,17 @@ async function mergeTag(
     t("app.tag.mergeTarget", { tag: from }),
   );
   if (to === null) return;
-  const result = await runTagBatchOperation(
-    { type: "rename", from, to },
-    {
-      confirmTitle: t("app.tag.mergeConfirmTitle"),
-      confirmMessage: t("app.tag.mergeConfirmBody", { from, to }),
-      confirmLabel: t("app.tag.merge"),
-      triggerButton,
-    },
-  );
+  await replaceTag(from, to, {
+    confirmTitle: t("app.tag.mergeConfirmTitle"),
+    confirmMessage: t("app.tag.mergeConfirmBody", { from, to }),
+    confirmLabel: t("app.tag.merge"),
+    triggerButton,
+  });
+}
+
+/** A tag that takes the name of another one becomes one with it. */
+async function replaceTag(from: string, to: string, options: TagBatchOptions): Promise<void> {
+  const result = await runTagBatchOperation({ type: "rename", from, to }, options);
   if (result) await leaveTag(from, tagRoute(to));
 }
 

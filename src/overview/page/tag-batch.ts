@@ -2,6 +2,7 @@
 // before a backup was made, and a note that has changed since the question was asked is left alone.
 import { backUpFirst } from "../../frame/page/backup-first";
 import { summarizeTagBatchResult, summarizeUndoResult } from "../../frame/page/batch-summary";
+import { showBatchUndoToast } from "../../frame/page/batch-undo";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
 import {
@@ -11,7 +12,6 @@ import {
 } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { refreshAll } from "../../frame/page/refresh";
-import { showUndoToast } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import type { TagOperation, TagSummary, TagUndoEntry } from "../../wiki/common/batch-records";
 
@@ -73,19 +73,10 @@ export function showTagUndoToast(changed: readonly TagUndoEntry[]): void {
     previousTags,
     tags,
   }));
-  showUndoToast({
+  showBatchUndoToast({
     message: t("app.tag.changeDone", { count: noteCountLabel(entries.length) }),
-    onUndo: async () => {
-      try {
-        const result = await undoTagOperation(entries);
-        await refreshAll();
-        await showMessageDialog({
-          title: t("app.undoBatch.doneTitle"),
-          message: summarizeUndoResult(result),
-        });
-      } catch (error) {
-        await showFailure(t("app.undoBatch.failedTitle"), error, t("app.tag.undoFailedBody"));
-      }
-    },
+    undo: () => undoTagOperation(entries),
+    summarize: summarizeUndoResult,
+    failedText: t("app.tag.undoFailedBody"),
   });
 }
