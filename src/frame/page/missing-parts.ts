@@ -15,11 +15,6 @@ const SHEET =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='%237d8796' stroke-width='1.75' stroke-linejoin='round'%3E%3Cpath d='M14 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V8zM14 2v6h6M8 13h8M8 17h8'/%3E%3C/svg%3E";
 
 const incoming = page("incomingView.title");
-const archive = page("archiveView.title");
-const knowledgeCare = page("knowledgeCareView.title");
-const trash = page("trash.title");
-const tags = page("search.tags");
-const stats = page("statsView.title");
 
 export const MISSING_PARTS: ConnectedFeatures = {
   inbox: {
@@ -28,21 +23,6 @@ export const MISSING_PARTS: ConnectedFeatures = {
     renderIncomingDesign4: incoming,
     renderIncomingEntry: incoming,
     renderIncomingNoteDraft: incoming,
-  },
-  overview: {
-    renderArchive: archive,
-    renderArchiveDesign2: archive,
-    renderArchiveDesign4: archive,
-    renderKnowledgeCare: knowledgeCare,
-    renderKnowledgeCareDesign2: knowledgeCare,
-    renderKnowledgeCareDesign4: knowledgeCare,
-    renderTrash: trash,
-    renderTrashDesign2: trash,
-    renderTrashDesign4: trash,
-    renderTagsOverview: tags,
-    renderTagsOverviewDesign2: tags,
-    renderStatsPage: stats,
-    renderStatsPageDesign2: stats,
   },
   note: {
     showIconPicker: notice("contextMenu.changeIcon"),
