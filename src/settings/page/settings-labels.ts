@@ -23,12 +23,9 @@ export function labelSettingsRows(root: ParentNode): void {
     }
     const note = row.querySelector(".vks-note");
     if (!note) continue;
-    for (const control of controls.querySelectorAll(
-      `${FIELDS}, .vks-seg, .vks-radios, button[role]`,
-    )) {
-      if (!control.matches("[role=option]")) {
-        control.setAttribute("aria-describedby", ensureId(note, "vksNote"));
-      }
+    const described = `${FIELDS}, .vks-select-value, .vks-seg, .vks-radios, .vks-switch`;
+    for (const control of controls.querySelectorAll(described)) {
+      control.setAttribute("aria-describedby", ensureId(note, "vksNote"));
     }
   }
 }

@@ -17,7 +17,7 @@ export function onClick(
   button?.addEventListener("click", () => void action(button));
 }
 
-/** For an action that may run only once at a time. The button keeps the focus that it loses meanwhile. */
+/** One run at a time. The button gets the focus back that it loses while it is disabled. */
 export async function whileBusy<Answer>(
   button: HTMLButtonElement,
   label: string | null,
@@ -46,7 +46,7 @@ export function onFieldChange(
   field?.addEventListener("change", () => void save(field));
 }
 
-/** Also for radio buttons, whose changes reach their group. */
+/** `id` is that of the group. */
 export function onRadioChange(el: ParentNode, id: string, save: (value: string) => unknown): void {
   find(el, id)?.addEventListener("change", (event) => {
     void save((event.target as HTMLInputElement).value);
@@ -72,7 +72,7 @@ export function onSegmentChange(
 /** The switch turns at once, and back when `save` fails or answers false. */
 export function onToggle(el: ParentNode, id: string, save: (on: boolean) => unknown): void {
   onClick(el, id, async (control) => {
-    const on = !isOn(control);
+    const on = control.getAttribute("aria-checked") !== "true";
     const show = (state: boolean) => control.setAttribute("aria-checked", String(state));
     show(on);
     try {
@@ -82,10 +82,6 @@ export function onToggle(el: ParentNode, id: string, save: (on: boolean) => unkn
       show(!on);
     }
   });
-}
-
-export function isOn(control: Element): boolean {
-  return control.getAttribute("aria-checked") === "true";
 }
 
 /** Sets the look and what assistive technology reads together. */
