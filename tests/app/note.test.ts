@@ -74,6 +74,18 @@ test("text that another program has written is not overwritten, and typed text i
   await shows("#dirtyLabel", "Außerhalb geändert");
 });
 
+test("a page that is busy while it gives the focus back does not move the cursor", async () => {
+  await type("Im Mai");
+  await application.driver.executeScript(`
+    const editor = document.activeElement;
+    editor.blur();
+    editor.focus();
+    const end = performance.now() + 400;
+    while (performance.now() < end);`);
+  await type(" schneiden");
+  await shows(".cm-content", "Im Mai schneiden");
+});
+
 test("a half typed title and the undo history outlive what other programs add", async () => {
   const { driver, find, wait, wiki } = application;
   await type("Im Mai.");

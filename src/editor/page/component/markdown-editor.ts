@@ -131,6 +131,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       setting("autoCloseBrackets"),
       EditorView.lineWrapping,
       measuredAgain,
+      keepCursor,
       unwrappedLineMarks(),
       wikiLinks.of(wikiLinkMarks(getNoteIndex)),
       rememberLineEndings(doc),
@@ -192,6 +193,11 @@ const readOnlyText: Extension = [
 const measuredAgain: Extension = ViewPlugin.define((view) => ({
   destroy: watchSize(view.contentDOM, () => view.requestMeasure()),
 }));
+
+/** On focus the engine puts its cursor at the start, right after the event. */
+const keepCursor = EditorView.domEventObservers({
+  focus: (_event, view) => queueMicrotask(() => view.hasFocus && view.dispatch()),
+});
 
 function pageKeys(onSave: (() => void) | undefined): KeyBinding[] {
   return [
