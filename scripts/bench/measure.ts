@@ -8,7 +8,7 @@ import { rebuildIndex, searchWithDetails } from "../../src/search/page/search";
 import { getSearchDocuments } from "../../src/wiki/main/search-documents";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { startApplication } from "../../tests/app/application";
-import startDisplay from "../../tests/app/display";
+import { useOwnDisplay } from "../../tests/app/display";
 import { makeBenchWiki } from "./make-wiki.mjs";
 
 const NOTES = 10_000;
@@ -59,7 +59,7 @@ async function searching(): Promise<void> {
 }
 
 async function starting(): Promise<void> {
-  const stopDisplay = await startDisplay();
+  const stopDisplay = await useOwnDisplay();
   try {
     const small = await median3(() => startWith(10));
     const large = await median3(() => startWith(NOTES));

@@ -138,7 +138,9 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       await new Promise((resolve) => second.once("exit", resolve));
     },
     async stop({ keepFolder = false } = {}) {
-      await driver.quit().catch(() => undefined);
+      // The driver never answers for an application that ended at the wrong moment.
+      const tooLate = delay(PATIENCE, undefined, { ref: false });
+      if (findBackEnd(folder)) await Promise.race([driver.quit().catch(() => undefined), tooLate]);
       server.kill();
       // It would write into a folder that is gone, and so bring it back.
       for (let id = findBackEnd(folder); id; id = findBackEnd(folder)) {

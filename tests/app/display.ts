@@ -1,12 +1,12 @@
-// One virtual display and session bus for all tests of the running application.
+// Virtual displays and session buses.
 import { type ChildProcess, spawn } from "node:child_process";
 
 const SCREEN = "1920x1080x24";
 
-export default async function setup(): Promise<() => void> {
+/** Everything that this process starts from now on shows there. Answers what ends it. */
+export async function useOwnDisplay(): Promise<() => void> {
   const processes: ChildProcess[] = [];
-  const display = await startDisplay(processes);
-  process.env.DISPLAY = display;
+  process.env.DISPLAY = await startDisplay(processes);
   delete process.env.WAYLAND_DISPLAY;
   process.env.DBUS_SESSION_BUS_ADDRESS = await startBus(processes);
   return () => {

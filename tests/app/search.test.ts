@@ -33,8 +33,8 @@ test("finds a word within another and opens the note at it", async () => {
   await searchFor("zimmer");
   await app.wait(async () => (await resultTitles()) === "Wien", "the note with the word");
   await (await app.find("#navSearch")).sendKeys(Key.ARROW_DOWN, Key.ENTER);
-  const match = await app.find("#previewContainer .preview-search-match");
-  expect(await match.getText()).toBe("zimmer");
+  const match = () => app.find("#previewContainer .preview-search-match");
+  await app.wait(async () => (await (await match()).getText()) === "zimmer", "the word is marked");
 });
 
 test("finds a word that was just written and saved", async () => {

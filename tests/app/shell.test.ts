@@ -42,11 +42,7 @@ const isVisible = ({ driver }: Application) =>
 const clickLater = ({ driver }: Application, selector: string) =>
   driver.executeScript("setTimeout(() => document.querySelector(arguments[0]).click())", selector);
 
-const hasEnded = ({ driver }: Application) =>
-  driver.getAllWindowHandles().then(
-    () => false,
-    () => true,
-  );
+const hasEnded = ({ backEnd }: Application) => backEnd() === undefined;
 
 test("a window that closing has put into the tray comes back with a second start", async () => {
   const session = await openSession();
