@@ -1,6 +1,6 @@
 // Searching from the title bar in the running application.
 import { Key } from "selenium-webdriver";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, test } from "vitest";
 import { type Application, readNoteFile, startApplication } from "./application";
 
 let app: Application;
