@@ -1,5 +1,5 @@
 // What the start pages, the status bar and the quick-access keys read of the open wiki.
-import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { flattenNotes, getSearchDocuments, readNote } from "../../frame/page/filesystem";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { state } from "../../frame/page/state";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
@@ -11,6 +11,7 @@ import {
   type DashboardViewModel,
   dashboardConfigForDesign,
   dashboardExcerptFor,
+  dashboardNoteTitle,
   isPinned,
   newestFirst,
   newestNote,
@@ -26,7 +27,7 @@ export interface DashboardData {
 
 /** Every note with its text. Kept, so that a page drawn again has its excerpts at once. */
 let read: SearchDocument[] = [];
-let texts: ReadonlyMap<string, SearchDocument> = new Map();
+let texts = new Map<string, Pick<SearchDocument, "title" | "body">>();
 
 export function readDashboard(): DashboardData {
   const config = state.project.config ?? {};
@@ -54,6 +55,16 @@ export async function loadExcerpts(): Promise<void> {
   if (documents === read) return;
   read = documents;
   texts = new Map(documents.map((document) => [document.relPath, document]));
+}
+
+/** Reads what that did not bring. A note that can't be read has no excerpt. */
+export async function loadMissingTexts(notes: readonly NoteNode[]): Promise<void> {
+  const missing = new Set(notes.filter(({ relPath }) => !texts.has(relPath)));
+  const reads = [...missing].map(async (note) => {
+    const { body } = await readNote(note.relPath);
+    texts.set(note.relPath, { title: dashboardNoteTitle(note), body });
+  });
+  await Promise.allSettled(reads);
 }
 
 /** The texts of the notes, for excerpts. There are none until they are loaded. */

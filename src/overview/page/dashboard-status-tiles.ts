@@ -31,7 +31,7 @@ interface TileSource {
 type TileKey = DashboardStatusTile["key"];
 
 const SOURCES: Record<TileKey, TileSource> = {
-  backup: { request: requestBackupStatus, describe: backupTile },
+  backup: { request: getBackupStatus, describe: backupTile },
   tasks: { request: () => vrelkaAPI.pluginsApi.taskSummary(), describe: tasksTile },
 };
 
@@ -66,16 +66,6 @@ function showTile(key: TileKey): void {
   const tile = answer ? SOURCES[key].describe(answer as never) : null;
   if (tile) placeStatusTile(tile);
   else statusTileElement(key)?.remove();
-}
-
-/** Without the component that makes backups there are none; any other failure tells nothing. */
-async function requestBackupStatus(): Promise<unknown> {
-  try {
-    return await getBackupStatus();
-  } catch (error) {
-    if (String(error).includes("No handler registered")) return {};
-    throw error;
-  }
 }
 
 function backupTile({ consecutiveFailures = 0, lastSuccessAt }: BackupStatus): DashboardStatusTile {

@@ -5,14 +5,17 @@ import { renderIconHtml } from "../../frame/page/icons";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
-import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteTitle } from "../common/dashboard-view-model";
 import { addSelectionCheckbox, openNote } from "./note-entry";
 
-/** The note's own icon, else a drawing that suits the place. */
-export function noteIcon(className: string, { icon }: NoteNode, other: DashboardIcon): HTMLElement {
+/** The note's own icon, else a sheet of paper, or a star for a pinned one. */
+export function noteIcon(
+  className: string,
+  { icon }: NoteNode,
+  other: "notes" | "pinned",
+): HTMLElement {
   const slot = element("span", { class: className, "aria-hidden": "true" });
-  slot.innerHTML = icon ? renderIconHtml(icon) : renderDashboardIcon(other);
+  slot.innerHTML = renderIconHtml(icon, other === "pinned" ? "★" : undefined);
   return slot;
 }
 

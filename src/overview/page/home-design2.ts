@@ -5,11 +5,11 @@ import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
+import { renderIconHtml } from "../../frame/page/icons";
 import { currentRender } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
-import { renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
 import {
   type DashboardData,
@@ -103,7 +103,7 @@ function mainColumn(title: HTMLElement | "", tipName: string): HTMLElement {
     title: tipName,
     "aria-label": tipName,
   });
-  tip.innerHTML = renderDashboardIcon("tip");
+  tip.innerHTML = renderIconHtml("projects/lightbulb");
   return element(
     "div",
     { class: "d2-dash-main" },

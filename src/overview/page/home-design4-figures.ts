@@ -28,7 +28,7 @@ interface Figure {
 
 /** Null where it can't be told. */
 interface LateFigures {
-  clips: number;
+  clips: number | null;
   links: number | null;
   care: { brokenLinks: number; emptyNotes: number } | null;
 }
@@ -36,7 +36,7 @@ interface LateFigures {
 const UNKNOWN = "–";
 
 /** Kept, so that a page drawn again shows them at once. */
-let late: LateFigures = { clips: 0, links: null, care: null };
+let late: LateFigures = { clips: null, links: null, care: null };
 
 export function figureGrid(data: DashboardData): HTMLElement {
   const { model, topicCount } = data;
@@ -110,16 +110,17 @@ function linksFigure(links: number | null, notes: number): Figure {
   return { ...figure, value: String(links), sub: `${each} ${t("home.linksPerNote")}` };
 }
 
-function clipsFigure(count: number): Figure {
+function clipsFigure(count: number | null): Figure {
   const figure: Figure = {
     id: "d4KpiIncoming",
     icon: "inbox",
     label: t("home.incomingArea"),
-    value: String(count),
-    sub: t("home.noNewClips"),
+    value: UNKNOWN,
     route: "#incoming",
   };
-  if (count === 0) return figure;
+  if (count === null) return figure;
+  figure.value = String(count);
+  if (count === 0) return { ...figure, sub: t("home.noNewClips") };
   const clips = pluralWord(count, t("home.clipSingular"), t("home.clipPlural"));
   return { ...figure, sub: t("home.clipsToProcess", { count, clips }), tone: "accent" };
 }

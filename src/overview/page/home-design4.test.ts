@@ -10,7 +10,12 @@ import type { FolderNode, FrontMatter, NoteNode, TreeNode } from "../../wiki/com
 import { renderHomeDesign4 } from "./home-design4";
 
 const { fs, navigateTo } = vi.hoisted(() => {
-  const fs = { getSearchDocuments: vi.fn(async (): Promise<unknown[]> => []) };
+  const fs = {
+    getSearchDocuments: vi.fn(async (): Promise<unknown[]> => []),
+    readNote: vi.fn(
+      async (_relPath: string): Promise<unknown> => Promise.reject(new Error("gone")),
+    ),
+  };
   const pluginsApi = { taskSummary: async () => null };
   const backup = { getBackupStatus: async () => ({}), onBackupStatusUpdated: () => {} };
   Object.assign(window, { vrelkaAPI: { fs, pluginsApi, backup, ...backup } });
@@ -84,6 +89,15 @@ test("the figures come from the texts and the inbox; without the texts nothing i
   await render();
   expect([figure("d4KpiLinks"), figure("d4KpiCare")]).toEqual([["–"], ["–"]]);
   expect(find("#d4KpiCare .d4-kpi-value").className).toBe("d4-kpi-value");
+});
+
+test("without the texts of all notes the shown ones are read alone", async () => {
+  setTree([folder("Solo", note("Solo/a.md", { title: "A" }), note("Solo/b.md"))]);
+  fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
+  fs.readNote.mockResolvedValueOnce({ body: "# A\n\nAllein gelesen" });
+  await render();
+  expect(texts("#d4DashAllList .d4-dash-note-excerpt")).toEqual(["Allein gelesen"]);
+  expect(fs.readNote.mock.calls).toEqual([["Solo/a.md"], ["Solo/b.md"]]);
 });
 
 test("an answer that comes after the page was left changes nothing", async () => {

@@ -4,13 +4,20 @@ import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { appDateLocale, formatRelativeTime } from "../../frame/page/format";
+import { renderIconHtml } from "../../frame/page/icons";
 import { currentRender } from "../../frame/page/render";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
-import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
+import { D4_ICONS } from "../common/dashboard-icons";
 import { dashboardNoteDate } from "../common/dashboard-view-model";
-import { type DashboardData, excerptOf, loadExcerpts, readDashboard } from "./dashboard-data";
+import {
+  type DashboardData,
+  excerptOf,
+  loadExcerpts,
+  loadMissingTexts,
+  readDashboard,
+} from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
@@ -39,6 +46,7 @@ export async function renderHomeDesign4(): Promise<void> {
   mountDashboardStatusTiles();
   const figures = showLateFigures(page, data, isCurrent);
   await loadExcerpts();
+  await loadMissingTexts([...data.model.recent, ...data.model.allFirst]);
   if (!isCurrent()) return;
   for (const card of page.querySelectorAll<HTMLElement>(".d4-dash-note-card")) {
     showExcerpt(card, excerptOf({ relPath: card.dataset.relpath ?? "" }));
@@ -62,7 +70,7 @@ function hero({ config }: DashboardData, isEmpty: boolean): HTMLElement {
     title: name,
     "aria-label": name,
   });
-  tip.innerHTML = renderDashboardIcon("tip");
+  tip.innerHTML = renderIconHtml("projects/lightbulb");
   const meta = isEmpty ? [t("home.localKnowledgeBase")] : [t("home.localKnowledgeBase"), today];
   return element(
     "header",
