@@ -1,10 +1,17 @@
+import type {
+  IncomingDeleteResult,
+  IncomingEntry,
+  IncomingImagePreview,
+  WebClipperStatus,
+} from "./records";
+
 export interface InboxRequests {
-  "incoming:list": () => unknown;
-  "incoming:get": (id: string) => unknown;
-  "incoming:receiveWebClip": (data: unknown) => unknown;
-  "incoming:getImagePreview": (id: string) => unknown;
-  "incoming:delete": (id: string) => unknown;
-  "app:getWebClipperStatus": () => unknown;
+  "incoming:list": () => IncomingEntry[];
+  "incoming:get": (id: string) => IncomingEntry;
+  "incoming:receiveWebClip": (data: unknown) => IncomingEntry;
+  "incoming:getImagePreview": (id: string) => IncomingImagePreview;
+  "incoming:delete": (id: string) => IncomingDeleteResult;
+  "app:getWebClipperStatus": () => WebClipperStatus;
   "webclip:detectBrowsers": () => unknown;
   "webclip:installBrave": () => unknown;
   "webclip:prepareChromiumSystem": () => unknown;
@@ -25,6 +32,6 @@ export interface InboxRequests {
 }
 
 export interface InboxEvents {
-  "incoming:created": unknown;
-  "webclip:statusUpdated": unknown;
+  "incoming:created": IncomingEntry;
+  "webclip:statusUpdated": WebClipperStatus;
 }

@@ -1,0 +1,168 @@
+// Checks what browsers send. Everything in a clip comes from outside: nothing of it is taken over
+// that is not named here.
+import { basename } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import { isRecord } from "../../wiki/main/object-utils";
+import { cutToBytes } from "../../wiki/main/text-bytes";
+
+const WEB_CLIP_CAPTURE_MODES = ["selection", "page", "url", "images"];
+const MAX_WEB_CLIP_CONTENT_BYTES = 9 * 1024 * 1024;
+const MAX_WEB_CLIP_IMAGE_BYTES = 6 * 1024 * 1024;
+const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+
+const DEFAULT_IMAGE_NAME = "Webbild.png";
+const MAX_IMAGE_NAME_LENGTH = 120;
+/** File systems take 255; the name keeps room for its ending and for a counter. */
+const MAX_IMAGE_NAME_BYTES = 180;
+
+export interface TextClip {
+  title: string;
+  url: string;
+  content: string;
+  type: "webpage";
+  captureMode?: string;
+}
+
+export interface ImageClip {
+  fileName: string;
+  pageTitle: string;
+  sourceUrl: string;
+  /** Empty when the clip named no usable address. */
+  imageUrl: string;
+  capturedAt: string | null;
+  bytes: Buffer;
+}
+
+export const isCaptureMode = (mode: unknown): mode is string =>
+  typeof mode === "string" && WEB_CLIP_CAPTURE_MODES.includes(mode);
+
+export function normalizeWebClipData(data: unknown): TextClip {
+  const clip = copyAsJson(data);
+  const title = trimmedText(clip.title);
+  const url = trimmedText(clip.url);
+  const content = typeof clip.content === "string" ? clip.content : "";
+  const captureMode = keyword(clip.captureMode);
+
+  if (!title) throw new Error("Web-Clips benötigen einen Titel.");
+  if (!url) throw new Error("Web-Clips benötigen eine URL.");
+  if ((keyword(clip.type) || "webpage") !== "webpage") {
+    throw new Error('Web-Clips müssen den Typ "webpage" verwenden.');
+  }
+  if (captureMode && !isCaptureMode(captureMode)) {
+    throw new Error("Web-Clip-Sammelart ist ungültig.");
+  }
+  const isEmpty = !content.trim();
+  if (captureMode === "selection" && isEmpty) {
+    throw new Error("Markierter Text ist leer. Es wurde kein Eingang erstellt.");
+  }
+  if (captureMode === "page" && isEmpty) {
+    throw new Error("Der Seiteninhalt ist leer. Es wurde kein Eingang erstellt.");
+  }
+  if (Buffer.byteLength(content) > MAX_WEB_CLIP_CONTENT_BYTES) {
+    throw new Error(
+      "Der gesammelte Seiteninhalt ist zu groß. Bitte sammle einen kleineren Abschnitt.",
+    );
+  }
+  const address = URL.canParse(url) ? new URL(url) : null;
+  if (!address) throw new Error("Die Web-Clip-URL ist ungültig.");
+  if (!isWebAddress(address)) {
+    throw new Error("Web-Clips unterstützen nur HTTP- oder HTTPS-URLs.");
+  }
+  const checked: TextClip = { title, url: address.href, content, type: "webpage" };
+  return captureMode ? { ...checked, captureMode } : checked;
+}
+
+export function normalizeImageClipData(data: unknown): ImageClip {
+  if (!isRecord(data)) throw new Error("Bild-Clip-Daten müssen als Objekt übergeben werden.");
+  if (keyword(data.type) !== "image" || keyword(data.captureMode) !== "images") {
+    throw new Error('Bild-Clips müssen Typ "image" und Sammelmodus "images" verwenden.');
+  }
+  const pageTitle = trimmedText(data.pageTitle);
+  if (!pageTitle) throw new Error("Bild-Clips benötigen den Seitentitel.");
+  const sourceUrl = normalizeHttpUrl(data.url, "Die Quell-URL");
+  const { imageData } = data;
+  if (!isRecord(imageData)) throw new Error("Bild-Clips enthalten keine Bilddaten.");
+  if (keyword(imageData.mimeType) !== "image/png") {
+    throw new Error("Bild-Clips verwenden derzeit PNG-Bilddaten.");
+  }
+  const names = [imageData.fileName, data.fileName, data.title];
+  return {
+    fileName: sanitizeImageClipFileName(names.find((name) => trimmedText(name))),
+    pageTitle,
+    sourceUrl,
+    imageUrl: optionalHttpUrl(data.imageUrl),
+    capturedAt: isoTime(data.createdAt),
+    bytes: decodePng(imageData.base64),
+  };
+}
+
+/** Any value as text, in the form in which objects are stored. */
+export function copyAsJson(data: unknown): Record<string, unknown> {
+  if (!isRecord(data)) throw new Error("Eingang-Daten müssen als Objekt übergeben werden.");
+  try {
+    return JSON.parse(JSON.stringify(data));
+  } catch {
+    throw new Error("Eingang-Daten konnten nicht gespeichert werden.");
+  }
+}
+
+export function sanitizeImageClipFileName(name: unknown): string {
+  const cleaned = String(name || DEFAULT_IMAGE_NAME)
+    .replace(/[\\/\0<>:"|?*]+/g, "-")
+    .replace(/\s+/g, " ")
+    .trim()
+    .slice(0, MAX_IMAGE_NAME_LENGTH)
+    // Half of a character that the cut went through.
+    .replace(/[\uD800-\uDBFF]$/, "");
+  const base = basename(cleaned || DEFAULT_IMAGE_NAME)
+    .replace(/\.[a-z0-9]{1,8}$/i, "")
+    .trim();
+  return base ? `${cutToBytes(base, MAX_IMAGE_NAME_BYTES)}.png` : DEFAULT_IMAGE_NAME;
+}
+
+function decodePng(base64: unknown): Buffer {
+  const text = typeof base64 === "string" ? base64.trim() : "";
+  if (text.length % 4 !== 0 || !/^[A-Za-z0-9+/]+={0,2}$/.test(text)) {
+    throw new Error("Bild-Clip enthält ungültige Bilddaten.");
+  }
+  const bytes = Buffer.from(text, "base64");
+  if (bytes.length === 0 || bytes.length > MAX_WEB_CLIP_IMAGE_BYTES) {
+    throw new Error(tMain("err.inbox.imageTooBig"));
+  }
+  if (!bytes.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) {
+    throw new Error("Bild-Clip enthält keine gültige PNG-Datei.");
+  }
+  return bytes;
+}
+
+function normalizeHttpUrl(value: unknown, label: string): string {
+  const text = trimmedText(value);
+  if (!text) throw new Error(`${label} ist erforderlich.`);
+  if (!URL.canParse(text)) throw new Error(`${label} ist ungültig.`);
+  const address = new URL(text);
+  if (!isWebAddress(address)) {
+    throw new Error(`${label} unterstützt nur HTTP- oder HTTPS-URLs.`);
+  }
+  return address.href;
+}
+
+/** An image is worth keeping without its own address. */
+function optionalHttpUrl(value: unknown): string {
+  try {
+    return normalizeHttpUrl(value, "Die Bild-URL");
+  } catch {
+    return "";
+  }
+}
+
+function isoTime(value: unknown): string | null {
+  const isTime = typeof value === "string" || typeof value === "number";
+  const time = new Date(isTime ? value : Number.NaN);
+  return value && !Number.isNaN(time.getTime()) ? time.toISOString() : null;
+}
+
+const isWebAddress = ({ protocol }: URL): boolean => protocol === "http:" || protocol === "https:";
+
+export const keyword = (value: unknown): string => trimmedText(value).toLowerCase();
+
+const trimmedText = (value: unknown): string => String(value ?? "").trim();

@@ -1,0 +1,137 @@
+// The inbox folder of a wiki: one JSON file an entry, and the files that belong to entries.
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  unlinkSync,
+} from "node:fs";
+import { basename, extname, join, resolve } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { isRecord } from "../../wiki/main/object-utils";
+import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
+import type { IncomingDeleteResult, IncomingEntry, IncomingImagePreview } from "../common/records";
+
+const FILES_DIRNAME = "files";
+const MARKER_TEXT = "Vrelka-Wiki Eingang\n";
+/** Ids name files and folders: nothing else may get through. */
+const ENTRY_ID_PATTERN =
+  /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+const IMAGE_MIME_TYPES: Record<string, string | undefined> = {
+  ".png": "image/png",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".gif": "image/gif",
+  ".webp": "image/webp",
+  ".bmp": "image/bmp",
+  ".avif": "image/avif",
+};
+
+/** Answers the inbox folder. One that the user made for notes is never taken over. */
+export function ensureIncomingStorage(projectPath: string): string {
+  const folder = join(resolve(projectPath), INCOMING_DIRNAME);
+  const existing = lstatSync(folder, { throwIfNoEntry: false });
+  if (existing) {
+    if (!existing.isDirectory()) throw new Error("Der Eingang-Speicherpfad ist kein Ordner.");
+    if (!existsSync(join(folder, INCOMING_MARKER_FILENAME))) {
+      throw new Error('Der Ordner "incoming" wird bereits anderweitig verwendet.');
+    }
+    return folder;
+  }
+  mkdirSync(folder, { recursive: true });
+  atomicWriteFileSync(join(folder, INCOMING_MARKER_FILENAME), MARKER_TEXT);
+  return folder;
+}
+
+/** Newest first. A file that can't be read never hides the others. */
+export function loadIncoming(projectPath: string): IncomingEntry[] {
+  const folder = ensureIncomingStorage(projectPath);
+  const entries: IncomingEntry[] = [];
+  for (const file of readdirSync(folder, { withFileTypes: true })) {
+    if (!file.isFile() || !file.name.endsWith(".json")) continue;
+    try {
+      entries.push(readEntryFile(join(folder, file.name)));
+    } catch (error) {
+      console.warn(
+        `[Vrelka Wiki] Eingang konnte nicht geladen werden (${file.name}): ${messageOf(error)}`,
+      );
+    }
+  }
+  const time = ({ updatedAt, createdAt }: IncomingEntry) => String(updatedAt || createdAt || "");
+  return entries.sort((one, other) => compareTexts(time(other), time(one)));
+}
+
+export function getIncoming(projectPath: string, id: unknown): IncomingEntry {
+  const { entryFile } = entryPaths(projectPath, id);
+  if (!existsSync(entryFile)) throw new Error("Eingang wurde nicht gefunden.");
+  return readEntryFile(entryFile);
+}
+
+export function writeIncoming(projectPath: string, id: string, entry: IncomingEntry): void {
+  atomicWriteFileSync(entryPaths(projectPath, id).entryFile, JSON.stringify(entry, null, 2));
+}
+
+/** The whole image of an entry, for display. */
+export function getIncomingImagePreview(projectPath: string, id: unknown): IncomingImagePreview {
+  const entry = getIncoming(projectPath, id);
+  const attachment = isRecord(entry.attachment) ? entry.attachment : {};
+  if (String(entry.type).toLowerCase() !== "image" || attachment.kind !== "managed-file") {
+    throw new Error(tMain("err.inbox.noManagedImage"));
+  }
+  const fileName = basename(String(attachment.fileName || entry.fileName || ""));
+  const mimeType = String(
+    attachment.mimeType || IMAGE_MIME_TYPES[extname(fileName).toLowerCase()] || "",
+  );
+  if (!fileName || !mimeType) throw new Error(tMain("err.inbox.imageFormat"));
+  const file = join(entryPaths(projectPath, id).filesFolder, fileName);
+  if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) {
+    throw new Error("Der Bild-Anhang wurde nicht gefunden.");
+  }
+  const dataUrl = `data:${mimeType};base64,${readFileSync(file).toString("base64")}`;
+  return { fileName, mimeType, dataUrl };
+}
+
+/** For good. The entry goes before its files, so that no entry ever lacks them. */
+export function deleteIncoming(projectPath: string, id: unknown): IncomingDeleteResult {
+  const { entryFile, filesFolder } = entryPaths(projectPath, id);
+  if (!existsSync(entryFile)) return { deleted: false };
+  unlinkSync(entryFile);
+  try {
+    rmSync(filesFolder, { recursive: true, force: true });
+    return { deleted: true, attachmentCleanupFailed: false };
+  } catch (error) {
+    const name = basename(filesFolder);
+    console.warn(
+      `[Vrelka Wiki] Eingang-Dateianhang konnte nicht entfernt werden (${name}): ${messageOf(error)}`,
+    );
+    return { deleted: true, attachmentCleanupFailed: true };
+  }
+}
+
+/** Where an entry and its files lie, whether they exist or not. */
+export function entryPaths(
+  projectPath: string,
+  id: unknown,
+): { entryFile: string; filesFolder: string } {
+  const folder = ensureIncomingStorage(projectPath);
+  const name = String(id ?? "").trim();
+  if (!ENTRY_ID_PATTERN.test(name)) throw new Error(tMain("err.inbox.invalidId"));
+  return {
+    entryFile: join(folder, `${name}.json`),
+    filesFolder: join(folder, FILES_DIRNAME, name),
+  };
+}
+
+function readEntryFile(path: string): IncomingEntry {
+  const entry: unknown = JSON.parse(readFileSync(path, "utf8"));
+  if (!isRecord(entry)) throw new Error(tMain("err.inbox.invalidFile"));
+  return entry;
+}
+
+const compareTexts = (one: string, other: string): number =>
+  one === other ? 0 : one < other ? -1 : 1;
