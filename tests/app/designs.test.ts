@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, startApplication } from "./application";
+
+/** What the start page of each design begins with. */
+const START_PAGES = {
+  design2: ".dashboard-view-d2",
+  design3: ".dashboard-wrap",
+  design4: ".d4-dashboard-view",
+};
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await startApplication({
+    notes: { "Haus/Garten/Rosen.md": "# Rosen\n\nIm März schneiden.\n" },
+    config: { editor: { autoSave: 0 } },
+  });
+});
+afterAll(() => application.stop());
+
+const run = <T>(script: string): Promise<T> => application.driver.executeScript(script);
+
+async function chooseDesign(design: string): Promise<void> {
+  const { click, find } = application;
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-appearance");
+  await click(`#stDesign-${design}`);
+  await find(`body[data-ui-design="${design}"]`);
+  await click("#vksClose");
+}
+
+test("another design draws its start page, and leaves a text that is being written alone", async () => {
+  const { click, find, wait } = application;
+  for (const [design, page] of Object.entries(START_PAGES)) {
+    await chooseDesign(design);
+    await find(`#contentScroll > ${page}`);
+  }
+
+  await click(".d4-dash-note-card");
+  await (await find(".cm-content")).sendKeys("Neu. ");
+  await run("window.editor = document.querySelector('.cm-content')");
+  const place = "const { anchorNode, anchorOffset } = getSelection(); return";
+  const before = await run(`${place} [editor.textContent, anchorNode.textContent, anchorOffset]`);
+  await chooseDesign("design2");
+  await wait(() => run("return editor.isConnected"), "the editor is the same");
+  await run("editor.focus()");
+  expect(await run(`${place} [editor.textContent, anchorNode.textContent, anchorOffset]`)).toEqual(
+    before,
+  );
+});
