@@ -18,7 +18,7 @@ export interface WikiLink {
 export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
 
 /** Documents are the same objects as before while their notes are unchanged. */
-const linkedTitles = new WeakMap<LinkingDocument, ReadonlySet<string>>();
+const linkedTitles = new WeakMap<LinkingDocument, readonly string[]>();
 
 /** Two titles link to each other exactly when their folds are equal. */
 export function foldTitle(value: unknown): string {
@@ -90,7 +90,7 @@ export function findNotesLinkingToTitle<Document extends LinkingDocument>(
   return documents
     .filter(
       (document): document is Document =>
-        !!document && document.relPath !== relPath && titlesLinkedFrom(document).has(folded),
+        !!document && document.relPath !== relPath && titlesLinkedFrom(document).includes(folded),
     )
     .map((document) => ({ ...document, title: String(document.title).replace(/\.md$/i, "") }));
 }
@@ -100,12 +100,11 @@ export function renameBreaksTitleLinks(oldTitle: string, newTitle: string): bool
 }
 
 /** The folded titles that a note links to, read once for each state of its text. */
-export function titlesLinkedFrom(document: LinkingDocument): ReadonlySet<string> {
+export function titlesLinkedFrom(document: LinkingDocument): readonly string[] {
   const known = linkedTitles.get(document);
   if (known) return known;
-  const titles = new Set(
-    wikiLinksOutsideCode(document.body).map(({ target }) => foldTitle(target)),
-  );
+  const links = wikiLinksOutsideCode(document.body);
+  const titles = [...new Set(links.map(({ target }) => foldTitle(target)))];
   linkedTitles.set(document, titles);
   return titles;
 }

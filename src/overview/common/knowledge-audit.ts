@@ -23,6 +23,11 @@ export interface CareNoteEntry {
   category: string;
 }
 
+/** Resting after each note would take longer than most notes do. */
+const NOTES_IN_STEP = 50;
+
+const noteTitles = new WeakMap<NoteNode, { title: string; folded: string }>();
+
 export const { compare: compareTitles } = new Intl.Collator("de", {
   sensitivity: "base",
   numeric: true,
@@ -41,19 +46,19 @@ export function* searchBrokenWikiLinks(
 ): Steps<BrokenLink[]> {
   const titles = new Map<string, string>();
   const known = new Set<string>();
-  for (const note of notes) {
-    yield;
-    const title = visibleNoteTitle(note);
+  for (const [place, note] of notes.entries()) {
+    if (place % NOTES_IN_STEP === 0) yield;
+    const { title, folded } = titleOf(note);
     titles.set(note.relPath, title);
-    known.add(foldTitle(title));
+    known.add(folded);
   }
+  const isKnown = (title: string) => !title || known.has(title);
   const broken: BrokenLink[] = [];
-  for (const document of documents) {
-    yield;
+  for (const [place, document] of documents.entries()) {
+    if (place % NOTES_IN_STEP === 0) yield;
     const { relPath, body } = document;
     const sourceTitle = titles.get(relPath);
-    const isWhole = [...titlesLinkedFrom(document)].every((title) => !title || known.has(title));
-    if (sourceTitle === undefined || isWhole) continue;
+    if (sourceTitle === undefined || titlesLinkedFrom(document).every(isKnown)) continue;
     for (const { target: written, display, start, end } of wikiLinksOutsideCode(body)) {
       const target = written.trim();
       if (!target || known.has(foldTitle(target))) continue;
@@ -95,6 +100,16 @@ function careEntries(notes: readonly NoteNode[]): CareNoteEntry[] {
       category: categoryLabel(note),
     }))
     .sort((one, other) => compareTitles(one.title, other.title));
+}
+
+/** After a save, all notes but one are the same objects as before. */
+function titleOf(note: NoteNode): { title: string; folded: string } {
+  const before = noteTitles.get(note);
+  if (before) return before;
+  const title = visibleNoteTitle(note);
+  const titles = { title, folded: foldTitle(title) };
+  noteTitles.set(note, titles);
+  return titles;
 }
 
 function visibleNoteTitle({ name, frontmatter }: NoteNode): string {

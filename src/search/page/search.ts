@@ -50,6 +50,7 @@ interface IndexedNote {
   texts: FieldTexts;
 }
 
+const UNCHANGED_IN_STEP = 50;
 const SHORTEST_INNER_MATCH = 3;
 const MOST_NOTES = 2 ** 24;
 
@@ -94,12 +95,13 @@ function* indexDocuments(
   const isNew = searchState !== "ready" || index.size > 2 * documents.length + 1000;
   const nextIndex = isNew ? createWordIndex() : index;
   const nextNotes = new Map<string, IndexedNote>();
-  for (const document of documents) {
+  for (const [place, document] of documents.entries()) {
     if (!isCurrent()) return false;
     const known = isNew ? undefined : notes.get(document.relPath);
     const note = known ? refreshedNote(known, document) : undefined;
     nextNotes.set(document.relPath, note ?? indexNote(nextIndex, document));
-    yield;
+    // Resting after each unchanged note would take longer than the notes do.
+    if (!note || place % UNCHANGED_IN_STEP === 0) yield;
   }
   if (!isCurrent()) return false;
   index = nextIndex;
