@@ -16,7 +16,7 @@ import {
 } from "../common/archive-data";
 import { bodyByRelPath, loadExcerpts, showExcerpts } from "./dashboard-data";
 import { fillLongList } from "./long-list";
-import { replaceContent } from "./replace-content";
+import { replaceContent, whileDisabled } from "./replace-content";
 
 export interface ArchiveLook {
   /** Classes of the page. */
@@ -60,18 +60,24 @@ export async function drawArchive(look: ArchiveLook): Promise<void> {
 }
 
 export function restoreNoteButton(
-  { relPath }: ArchiveEntry,
+  { relPath, title }: ArchiveEntry,
   className: string,
   label: string,
 ): HTMLElement {
-  const attributes = { type: "button", class: className, "data-restore": relPath };
-  const button = element("button", attributes, label);
-  button.addEventListener("click", async (event) => {
+  const button = element(
+    "button",
+    {
+      type: "button",
+      class: className,
+      "data-restore": relPath,
+      "aria-label": `${t("archiveView.restoreBtn")}: ${title}`,
+    },
+    label,
+  );
+  button.addEventListener("click", (event) => {
     // The row around it would open the note.
     event.stopPropagation();
-    button.disabled = true;
-    // After a success the page is drawn anew.
-    if (!(await features.note.restoreNoteFlow(relPath))) button.disabled = false;
+    void whileDisabled(button, () => features.note.restoreNoteFlow(relPath));
   });
   return button;
 }

@@ -1,20 +1,45 @@
 // Puts a newly drawn page into the content area. Pages are drawn again while they are in use, so the
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
 // that entry has left the list, the one that took its place gets the focus.
+import { focusContentIfLost } from "../../frame/page/content-focus";
+import { focusedElement } from "../../frame/page/dialog-focus";
 import { els } from "../../frame/page/state";
 
 /** What names the entry that a row or one of its controls belongs to. */
 const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag"];
 
+type FindPlace = () => HTMLElement | null | undefined;
+
+/** A disabled button loses the focus before the page is drawn again. */
+let placeOfDisabled: FindPlace | null = null;
+
 /** `fill` adds what can be built only once the page has its place and size. */
 export function replaceContent(page: HTMLElement, fill = () => {}): void {
-  const findFocused = focusedPlace();
+  const findFocused = focusedPlace() ?? (focusedElement() ? null : placeOfDisabled);
+  placeOfDisabled = null;
   els.contentScroll.replaceChildren(page);
   fill();
-  findFocused?.()?.focus({ preventScroll: true });
+  if (!findFocused) return;
+  findFocused()?.focus({ preventScroll: true });
+  focusContentIfLost();
 }
 
-function focusedPlace(): (() => HTMLElement | null | undefined) | null {
+/** The button can't be pressed again while the work goes on, which may draw the page anew. */
+export async function whileDisabled<Result>(
+  button: HTMLButtonElement | HTMLInputElement,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  placeOfDisabled = focusedPlace();
+  button.disabled = true;
+  try {
+    return await work();
+  } finally {
+    button.disabled = false;
+    if (button.isConnected && !focusedElement()) button.focus();
+  }
+}
+
+function focusedPlace(): FindPlace | null {
   const focused = document.activeElement;
   if (!(focused instanceof HTMLElement) || !els.contentScroll.contains(focused)) return null;
   const { id } = focused;

@@ -138,5 +138,5 @@ test("without a backup no tag is deleted", async () => {
 test("a wiki's only tag has nothing to be merged with", async () => {
   await showTags("a", [{ tags: ["a"] }]);
   press("#btnMergeTag");
-  expect(dialogTitle()).toBe("Zusammenführen nicht möglich");
+  await answer("Zusammenführen nicht möglich");
 });

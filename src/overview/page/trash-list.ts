@@ -8,6 +8,7 @@ import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { FIRST_PORTION, fillLongList } from "./long-list";
+import { whileDisabled } from "./replace-content";
 
 /** For a list that is on the page, below its controls. */
 export function fillTrashList({
@@ -92,11 +93,9 @@ function wireTrashMultiDelete({
   button?.addEventListener("click", async () => {
     const names = ticked();
     if (!(await confirmDeletion(names.length))) return;
-    button.disabled = true;
     try {
-      await deleteFromTrash(names);
+      await whileDisabled(button, () => deleteFromTrash(names));
     } catch (error) {
-      button.disabled = false;
       await showFailure(t("app.trash.deleteFailedTitle"), error, t("app.trash.deleteFailedBody"));
       return;
     }

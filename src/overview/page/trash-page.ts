@@ -14,7 +14,7 @@ import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { buildTrashViewModel } from "../common/trash-data";
-import { replaceContent } from "./replace-content";
+import { replaceContent, whileDisabled } from "./replace-content";
 import { trashOriginLabel } from "./row-texts";
 import { fillTrashList } from "./trash-list";
 
@@ -82,9 +82,9 @@ async function restoreByButton(
   button: HTMLButtonElement,
   entries: readonly TrashListItem[],
 ): Promise<void> {
-  button.disabled = true;
+  const name = button.dataset.restore ?? "";
   // What could not be restored may have left the trash by another way.
-  if (!(await restoreTrashEntry(button.dataset.restore ?? "", entries))) await redraw();
+  if (!(await whileDisabled(button, () => restoreTrashEntry(name, entries)))) await redraw();
 }
 
 async function askToEmpty(): Promise<void> {

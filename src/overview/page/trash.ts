@@ -51,9 +51,21 @@ export const trashCountLabel = (count: number): string =>
 /** In the designs without drawings of their own. */
 export const trashIcon = ({ type }: TrashListItem): string => (type === "folder" ? "📁" : "📄");
 
-export function restoreButton(entry: TrashListItem, className: string, label: string): HTMLElement {
-  const attributes = { type: "button", class: className, "data-restore": entry.trashRelPath };
-  return element("button", attributes, label);
+export function restoreButton(
+  { trashRelPath, title }: TrashListItem,
+  className: string,
+  label: string,
+): HTMLElement {
+  return element(
+    "button",
+    {
+      type: "button",
+      class: className,
+      "data-restore": trashRelPath,
+      "aria-label": `${t("trash.restoreBtn")}: ${title}`,
+    },
+    label,
+  );
 }
 
 function buildRow(entry: TrashListItem): HTMLElement {
