@@ -179,12 +179,13 @@ function makeWiki(folder: string, wiki: string, options: ApplicationOptions): vo
   }
 }
 
-/** What the driver says of an element that the page is about to draw or to replace. */
+/** What the driver says while a page draws or replaces the element, or one window follows another. */
 function notYet(error: unknown): undefined {
-  const { NoSuchElementError, StaleElementReferenceError } = driverErrors;
+  const { NoSuchElementError, NoSuchWindowError, StaleElementReferenceError } = driverErrors;
   const { ElementNotInteractableError, ElementClickInterceptedError } = driverErrors;
   const passing =
     error instanceof NoSuchElementError ||
+    error instanceof NoSuchWindowError ||
     error instanceof StaleElementReferenceError ||
     error instanceof ElementNotInteractableError ||
     error instanceof ElementClickInterceptedError ||

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { Key } from "selenium-webdriver";
+import { By, Key } from "selenium-webdriver";
 import { afterEach, expect, test } from "vitest";
 import { startTestServer, TEST_USER, type TestServer } from "../../src/sync/main/test-server";
 import { type Application, startApplication } from "./application";
@@ -23,14 +23,12 @@ const configFile = () => join(application.wiki, ".wiki-config.json");
 
 /** The set-up window closes by itself once the wiki is open. */
 async function enterMainWindow(): Promise<void> {
-  const { driver, find, wait } = application;
-  const wizard = await driver.getWindowHandle();
+  const { driver, wait } = application;
   await wait(async () => {
-    const windows = await driver.getAllWindowHandles();
-    return windows.length === 1 && windows[0] !== wizard && windows;
+    const [window = "", ...others] = await driver.getAllWindowHandles();
+    await driver.switchTo().window(window);
+    return others.length === 0 && driver.findElement(By.css(".nav-top"));
   }, "only the main window is open");
-  await driver.switchTo().window((await driver.getAllWindowHandles())[0] ?? "");
-  await find(".nav-top");
 }
 
 /** Before that nobody listens to keys and clicks. */
