@@ -11,7 +11,6 @@ const APPLICATION = {
   gjs: "/usr/bin/gjs",
   "gir1.2-gtk-3.0": "~/girepository-1.0/Gtk-3.0.typelib",
   "gir1.2-webkit2-4.1": "~/girepository-1.0/WebKit2-4.1.typelib",
-  "gir1.2-ayatanaappindicator3-0.1": "~/girepository-1.0/AyatanaAppIndicator3-0.1.typelib",
   "gir1.2-secret-1": "~/girepository-1.0/Secret-1.typelib",
   "fonts-noto-color-emoji": "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf",
   "hunspell-de-de": "/usr/share/hunspell/de_DE.dic",
