@@ -14,6 +14,7 @@ import type { DesktopOptions } from "./desktop/desktop";
 import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
+import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { registerSettingsIpc } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
@@ -95,6 +96,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
 
   const registry = createRequestRegistry();
   const backups = connectBackups(() => shell);
+  const inbox = connectInbox(() => shell);
   const shell: Shell = {
     ...NEW_SHELL,
     desktop,
@@ -104,6 +106,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       ...ABSENT_SERVICES,
       ...system.services,
       ...backups.services,
+      ...inbox.services,
       isSyncInProgress,
       runExclusiveSyncMutation,
     },
@@ -120,13 +123,13 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  registerRequests(shell, system, backups);
+  registerRequests(shell, system, backups, inbox);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */
-function registerRequests(shell: Shell, system: System, backups: Backups): void {
+function registerRequests(shell: Shell, system: System, backups: Backups, inbox: Inbox): void {
   const { registry } = shell;
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
@@ -141,7 +144,10 @@ function registerRequests(shell: Shell, system: System, backups: Backups): void 
     registerCoreIpc: () => {
       registerCoreIpc(shell);
       backups.registerRequests();
-      system.registerRequests(shell, { getCurrentBackupStatus: backups.getCurrentBackupStatus });
+      system.registerRequests(shell, {
+        getCurrentBackupStatus: backups.getCurrentBackupStatus,
+        getClipReceiverStatus: inbox.getClipReceiverStatus,
+      });
     },
     registerFilesystemIpc: () =>
       registerFilesystemIpc({
@@ -181,6 +187,8 @@ function registerRequests(shell: Shell, system: System, backups: Backups): void 
         onCreateWikiInFolder: (folder: string) => openWizardForNewWiki(shell, folder),
         isAuthorizedDialogPath: (folder: unknown) => isAuthorizedDialogPath(shell, folder),
       }),
+    registerIncomingIpc: inbox.registerRequests,
+    startWebClipReceiver: inbox.startReceiver,
     registerConnectionTest: () =>
       registerConnectionTest({ registry, getCurrentProject, passwords }),
     registerWizardIpc: () =>

@@ -24,6 +24,7 @@ import { init } from "../frame/page/start-up";
 import { wireTitleBar } from "../frame/page/title-bar";
 import { wireUpdateControls } from "../frame/page/update-toast";
 import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
+import { inboxFeatures } from "../inbox/page/inbox-features";
 import * as theme from "../looks/page/theme";
 import { applyUiDesign } from "../looks/page/ui-design";
 import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
@@ -34,6 +35,7 @@ import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote } from "../note/page/note-page";
+import { wireSplitResizer } from "../note/page/split-resizer";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
 import { overviewFeatures } from "../overview/page/overview-features";
@@ -56,6 +58,7 @@ connectFeatures({
   note: {
     renderNote,
     applyViewMode,
+    wireSplitResizer,
     archiveNoteFlow,
     restoreNoteFlow,
     createNoteInSubCategory,
@@ -66,6 +69,7 @@ connectFeatures({
   },
   overview: { ...overviewFeatures, runBackupBeforeTagBatch },
   backup: { showBackupErrorModal },
+  inbox: inboxFeatures,
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
   settings: { showSettingsWindow },

@@ -108,6 +108,8 @@ export type TemplateChoice = NoteTemplate | { none: true };
 export interface NoteFeatures {
   renderNote(relPath: string): Promise<void>;
   applyViewMode(): void;
+  /** For every page that has just built an editor beside a preview. */
+  wireSplitResizer(): void;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;
   /** Null when the user cancels. */
   showTemplatePickerModal(options?: { allowNone?: boolean }): Promise<TemplateChoice | null>;
@@ -343,6 +345,7 @@ const connected: Features = {
   note: {
     renderNote: nothingLater,
     applyViewMode: nothing,
+    wireSplitResizer: nothing,
     createNoteInSubCategory: nothingLater,
     showTemplatePickerModal: async () => null,
     archiveNoteFlow: nothingLater,

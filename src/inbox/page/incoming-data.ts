@@ -1,7 +1,15 @@
-// Reads the inbox's entries, whatever shape they have.
+// Reads the inbox's entries, whatever shape they have, and says in words what they are.
+import type { IncomingListViewModel } from "../../frame/page/features";
+import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry } from "../common/records";
 
 type Entry = IncomingEntry | null | undefined;
+type ListedEntry = IncomingListViewModel["entries"][number];
+
+export interface IncomingRow extends ListedEntry {
+  entry: IncomingEntry;
+  type: string;
+}
 
 const WEBPAGE_TYPES = ["web", "website", "webpage", "url"];
 
@@ -11,6 +19,86 @@ const LIST_ICONS = new Map([
   ["file", "docs/file"],
   ...WEBPAGE_TYPES.map((type): [string, string] => [type, "network/globe"]),
 ]);
+
+const MAX_TITLE_LENGTH = 72;
+const MAX_WEB_TEXT_LENGTH = 120;
+const MAX_PREVIEW_LENGTH = 180;
+
+/** One row for each entry, in the order given. */
+export function buildIncomingViewModel(entries: unknown): {
+  totalCount: number;
+  entries: IncomingRow[];
+} {
+  const rows = (Array.isArray(entries) ? entries : []).map((entry: Entry) => ({
+    entry: entry ?? {},
+    id: typeof entry?.id === "string" ? entry.id : null,
+    type: incomingType(entry),
+    title: incomingDisplayTitle(entry),
+    typeLabel: incomingTypeLabel(entry),
+    preview: incomingPreview(entry),
+    createdAt: incomingFirstText(entry?.createdAt, entry?.updatedAt) || null,
+  }));
+  return { totalCount: rows.length, entries: rows };
+}
+
+export function incomingTypeLabel(entry: Entry): string {
+  if (isIncomingWebpage(entry)) return t("app.incomingData.typeWeb");
+  switch (incomingType(entry)) {
+    case "text":
+      return t("app.incomingData.typeText");
+    case "file":
+      return t("app.incomingData.typeFile");
+    case "image":
+      return t("app.incomingData.typeImage");
+    default:
+      return t("app.incomingData.typeFallback");
+  }
+}
+
+export function incomingDisplayTitle(entry: Entry): string {
+  const name = incomingFirstText(entry?.title, entry?.name, entry?.fileName, entry?.filename);
+  if (name) return name;
+  const [firstLine = ""] = incomingFirstText(entry?.text, entry?.content).split("\n");
+  return (
+    shorten(firstLine.trim(), MAX_TITLE_LENGTH) ||
+    incomingFirstText(entry?.url, entry?.sourceUrl, sourceOf(entry).url) ||
+    t("app.incomingData.untitled")
+  );
+}
+
+export function incomingPreview(entry: Entry): string {
+  const source = sourceOf(entry);
+  const name = incomingFileName(entry);
+  const type = incomingType(entry);
+  if (type === "image") {
+    const label = name
+      ? t("app.incomingData.imageNamed", { name })
+      : t("app.incomingData.imageAttachment");
+    return withSource(label, incomingSourceUrl(entry));
+  }
+  if (type === "file") {
+    return name ? t("app.incomingData.fileNamed", { name }) : t("app.incomingData.fileAttachment");
+  }
+  const addresses = [entry?.url, entry?.sourceUrl, source.url];
+  const texts = [entry?.excerpt, entry?.text, entry?.content];
+  if (isIncomingWebpage(entry)) {
+    const url = incomingFirstText(...addresses);
+    const text = inOneLine(incomingFirstText(...texts));
+    if (text) return withSource(shorten(text, MAX_WEB_TEXT_LENGTH), url);
+    if (url) return t("app.incomingData.sourceOnly", { url });
+  }
+  const text = inOneLine(incomingFirstText(...texts, ...addresses, name));
+  return shorten(text, MAX_PREVIEW_LENGTH) || t("app.incomingData.noPreview");
+}
+
+/** The page that an entry comes from. */
+export const incomingSourceUrl = (entry: Entry): string =>
+  incomingFirstText(entry?.sourceUrl, entry?.url, sourceOf(entry).url);
+
+/** Older entries hold a text there. */
+export const sourceOf = (entry: Entry): Record<string, unknown> => recordOf(entry?.source);
+
+export const attachmentOf = (entry: Entry): Record<string, unknown> => recordOf(entry?.attachment);
 
 /** The first value that is a text with more than blanks, without the blanks around it. */
 export function incomingFirstText(...values: unknown[]): string {
@@ -32,3 +120,26 @@ export const isIncomingWebpage = (entry: Entry): boolean =>
 export function incomingListIconSrc(entry: Entry): string {
   return `assets/icon-library/${LIST_ICONS.get(incomingType(entry)) ?? "navigation/inbox"}.svg`;
 }
+
+function incomingFileName(entry: Entry): string {
+  const source = sourceOf(entry);
+  return incomingFirstText(
+    entry?.fileName,
+    entry?.filename,
+    attachmentOf(entry).fileName,
+    source.fileName,
+    source.filename,
+  );
+}
+
+const withSource = (text: string, url: string): string =>
+  url ? t("app.incomingData.withSource", { text, url }) : text;
+
+/** A clip can hold a book, of which a list shows one line. */
+const inOneLine = (text: string): string => text.slice(0, 5000).replace(/\s+/g, " ").trimEnd();
+
+const shorten = (text: string, length: number): string =>
+  text.length > length ? `${text.slice(0, length - 3)}…` : text;
+
+const recordOf = (value: unknown): Record<string, unknown> =>
+  typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};

@@ -1,0 +1,189 @@
+// The inbox in the fourth design: cards beside a preview of the chosen entry.
+import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { formatRelativeTime } from "../../frame/page/format";
+import { incomingRoute } from "../../frame/page/route";
+import { navigateTo } from "../../frame/page/router";
+import { openSettingsWindow } from "../../frame/page/settings-opener";
+import { t } from "../../i18n/page/i18n";
+import { D4_ICONS } from "../../overview/common/dashboard-icons";
+import type { IncomingEntry } from "../common/records";
+import { isInboxShown, showInboxLoading, showInboxPage, startInboxDrawing } from "./inbox-drawing";
+import {
+  buildIncomingViewModel,
+  incomingFirstText,
+  incomingSourceUrl,
+  incomingTypeLabel,
+  sourceOf,
+} from "./incoming-data";
+import { createPreviewPane } from "./incoming-preview-design4";
+import { createIncomingSelection } from "./incoming-selection";
+
+/** What a card and the preview say of an entry. */
+export interface Find {
+  entry: IncomingEntry;
+  id: string | null;
+  title: string;
+  kind: string;
+  time: string;
+  address: string;
+  host: string;
+}
+
+const BULK = {
+  group: "d4-incoming-bulk-bar",
+  status: { id: "d4IncSelectionStatus", class: "d4-incoming-selection-status" },
+  button: "btn",
+  selectAllId: "d4BtnSelectAllInc",
+  clearId: "d4BtnClearInc",
+  deleteId: "d4BtnDeleteSelectedInc",
+};
+
+export async function renderIncomingDesign4(): Promise<void> {
+  const isCurrent = startInboxDrawing();
+  try {
+    const loading = element("p", { role: "status" }, t("incomingView.loading"));
+    showInboxLoading(
+      buildPage(t("incomingView.inboxSub"), element("div", { class: "d4-dash-panel" }, loading)),
+    );
+    const entries = await features.navigation.loadIncomingWithSidebarCount();
+    if (!isCurrent()) return;
+    showInboxPage(entries.length > 0 ? buildInbox(entries) : buildEmptyInbox());
+  } catch (error) {
+    console.error("Eingang Fehler:", error);
+  }
+}
+
+function buildInbox(entries: readonly unknown[]): HTMLElement {
+  const finds = buildIncomingViewModel(entries).entries.map(({ entry, id, title }) =>
+    describe(entry, id, title),
+  );
+  const selection = createIncomingSelection(BULK, async () => {
+    if (isInboxShown()) await renderIncomingDesign4();
+  });
+  const pane = createPreviewPane();
+  const list = element("div", {
+    id: "d4IncomingGrid",
+    class: "d4-incoming-list",
+    role: "list",
+    "aria-label": t("incomingView.sectionTitle"),
+  });
+  const cards = finds.map((find) => {
+    const { card, checkbox } = buildCard(find, () => show(find));
+    selection.addRow(card, checkbox, find.id);
+    return card;
+  });
+  const show = (find: Find) => {
+    for (const [place, card] of cards.entries()) {
+      const isActive = finds[place] === find;
+      card.classList.toggle("is-active", isActive);
+      card.toggleAttribute("aria-current", isActive);
+    }
+    pane.show(find);
+  };
+  list.append(...cards);
+  selection.update();
+  if (finds[0]) show(finds[0]);
+
+  const count = finds.length;
+  const meta =
+    count === 1
+      ? t("incomingView.itemCountSingular", { count })
+      : t("incomingView.itemCountPlural", { count });
+  const split = element("div", { class: "d4-incoming-split" }, list, pane.element);
+  return buildPage(meta, selection.element, split);
+}
+
+function buildCard(
+  { id, title, kind, time, host }: Find,
+  show: () => void,
+): { card: HTMLElement; checkbox: HTMLInputElement } {
+  const checkbox = element("input", {
+    type: "checkbox",
+    "aria-label": t("incomingView.selectAria", { title }),
+  });
+  const select = element("label", { class: "d4-incoming-select" }, checkbox);
+  // Ticking an entry doesn't choose it for the preview.
+  for (const type of ["click", "dblclick"]) {
+    select.addEventListener(type, (event) => event.stopPropagation());
+  }
+  const card = element(
+    "div",
+    { class: "d4-incoming-card", role: "listitem", tabindex: 0, "data-incoming-id": id ?? "" },
+    select,
+    element(
+      "div",
+      { class: "d4-incoming-card-main" },
+      element("div", { class: "d4-incoming-card-title" }, title),
+      element(
+        "div",
+        { class: "d4-incoming-card-sub" },
+        element("span", { class: "d4-dash-cat-pill" }, kind),
+        ...(host ? [element("span", { class: "d4-incoming-host" }, host)] : []),
+      ),
+    ),
+    element("span", { class: "d4-incoming-time" }, time),
+  );
+  card.addEventListener("click", show);
+  card.addEventListener("dblclick", () => void navigateTo(incomingRoute(id ?? "")));
+  card.addEventListener("keydown", (event) => {
+    if (event.target !== card || !["Enter", " "].includes(event.key)) return;
+    event.preventDefault();
+    show();
+  });
+  return { card, checkbox };
+}
+
+function buildEmptyInbox(): HTMLElement {
+  const icon = element("span", { class: "d4-kpi-icon-box", "aria-hidden": "true" });
+  icon.innerHTML = D4_ICONS.inbox;
+  const settings = element(
+    "button",
+    { type: "button", id: "d4IncSettingsBtn", class: "btn primary" },
+    t("incomingView.setupClipperBtn"),
+  );
+  settings.addEventListener("click", () => void openSettingsWindow("webclipper"));
+  const panel = element(
+    "div",
+    { class: "d4-dash-panel" },
+    icon,
+    element("h2", {}, t("incomingView.emptyTitleD4")),
+    element("p", {}, t("incomingView.emptyBodyD4")),
+    settings,
+  );
+  return buildPage(t("incomingView.inboxSub"), panel);
+}
+
+function buildPage(meta: string, ...content: HTMLElement[]): HTMLElement {
+  const badge = element("span", { class: "d4-dash-badge-brand" }, t("incomingView.webClipBadge"));
+  const hero = element(
+    "header",
+    { class: "d4-dash-hero" },
+    element(
+      "div",
+      { class: "d4-dash-hero-main" },
+      element("h1", { class: "d4-dash-title" }, t("incomingView.title")),
+      element(
+        "div",
+        { class: "d4-dash-meta" },
+        badge,
+        element("span", { class: "d4-dash-meta-item" }, meta),
+      ),
+    ),
+  );
+  return element("div", { class: "d4-dashboard-view d4-incoming-view" }, hero, ...content);
+}
+
+function describe(entry: IncomingEntry, id: string | null, title: string): Find {
+  const address = incomingSourceUrl(entry);
+  const source = typeof entry.source === "string" ? entry.source : sourceOf(entry).label;
+  return {
+    entry,
+    id,
+    title: title || t("incomingView.untitled"),
+    kind: incomingFirstText(incomingTypeLabel(entry), source) || t("incomingView.sourceWebClip"),
+    time: formatRelativeTime(incomingFirstText(entry.createdAt, entry.capturedAt, entry.created)),
+    address,
+    host: URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, "") : "",
+  };
+}

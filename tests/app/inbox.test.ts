@@ -1,0 +1,89 @@
+import { existsSync, readdirSync } from "node:fs";
+import { connect } from "node:net";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { By, Key } from "selenium-webdriver";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, readNoteFile, startApplication } from "./application";
+
+const NOTE = "Haus/Garten/Beet.md";
+const PNG =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
+const PAGE = {
+  title: "Rosen schneiden",
+  url: "https://garten.example/rosen",
+  content: "Im **Frühjahr**.\n<img src=x onerror=\"document.title='offen'\">",
+};
+const IMAGE = {
+  type: "image",
+  captureMode: "images",
+  pageTitle: "Garten",
+  url: "https://garten.example/",
+  imageData: { mimeType: "image/png", base64: PNG, fileName: "Rose.png" },
+};
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await startApplication({
+    notes: { [NOTE]: "---\ntitle: Beet\n---\nSalat\r\nMöhren\r\n" },
+  });
+});
+afterAll(() => application.stop());
+
+async function sendClip(payload: object): Promise<{ ok: boolean }> {
+  const socket = connect(join(application.folder, "config/vrelka-wiki/web-clips/socket"));
+  socket.write(`${JSON.stringify({ version: 1, type: "web-clip", payload })}\n`);
+  return JSON.parse(await text(socket));
+}
+
+const entryFiles = () =>
+  readdirSync(join(application.wiki, "incoming")).filter((name) => name.endsWith(".json"));
+
+test("a clip shows in the open inbox and becomes a note", async () => {
+  const { click, driver, find, wait, wiki } = application;
+  await click("#incomingLink");
+  await find("#incomingList .empty-state");
+  expect(await sendClip(PAGE)).toMatchObject({ ok: true });
+  await click(".incoming-row-open");
+  await click("#btnProcessIncoming");
+  await click('.incoming-process-overlay [data-action="ok"]');
+  await click('.prompt-overlay [data-action="none-btn"]');
+
+  await click("#editorContainer .cm-content");
+  await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();
+  await driver.actions().sendKeys(" Gelesen.").perform();
+  await click("#btnSaveIncomingDraft");
+  await wait(() => existsSync(join(wiki, "Haus/Garten/Rosen schneiden.md")), "the note is there");
+  await find("#btnDeleteNote");
+  const note = readNoteFile(application, "Haus/Garten/Rosen schneiden.md");
+  expect(note).toContain(`${PAGE.content} Gelesen.`);
+  expect(note).toContain("sourceUrl: https://garten.example/rosen");
+  expect(entryFiles()).toEqual([]);
+  expect(await driver.getTitle()).not.toBe("offen");
+});
+
+test("an image is appended to a note, which keeps its own text as it was", async () => {
+  const { click, driver, find, wait, wiki } = application;
+  await click("#incomingLink");
+  expect(await sendClip(IMAGE)).toMatchObject({ ok: true });
+  await click(".incoming-row-open");
+  await find(".incoming-figure img");
+  await click("#btnProcessIncoming");
+  await click('.incoming-process-overlay [value="append-note"]');
+  await click('.incoming-process-overlay [data-action="ok"]');
+  const choices = await find(".prompt-overlay select");
+  await (await choices.findElement(By.xpath("option[.='Beet']"))).click();
+  await click('.prompt-overlay [data-action="ok"]');
+  await find('#previewContainer img[src^="data:image/png"]');
+  await click("#btnSaveIncomingDraft");
+  await wait(() => entryFiles().length === 0, "the entry has left the inbox");
+  await wait(
+    async () => (await driver.getCurrentUrl()).includes("#note/"),
+    "the extended note is shown",
+  );
+  expect(readNoteFile(application, NOTE)).toContain(
+    "Salat\r\nMöhren\n\n## Rose.png\n\n![Bild](attachment:Rose.png)\n\nQuelle: https://garten.example/\n",
+  );
+  expect(existsSync(join(wiki, ".attachments/Rose.png"))).toBe(true);
+});
