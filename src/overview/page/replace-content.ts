@@ -1,7 +1,9 @@
 // Puts a newly drawn page into the content area. Pages are drawn again while they are in use, so the
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
-// that entry has left the list, the one that took its place gets the focus.
+// that entry has left the list, the one that took its place gets the focus. Lists stay where they were
+// scrolled to.
 import { focusContentIfLost } from "../../frame/page/content-focus";
+import { renderedHash } from "../../frame/page/current-route";
 import { focusedElement } from "../../frame/page/dialog-focus";
 import { els } from "../../frame/page/state";
 
@@ -10,6 +12,8 @@ const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag"];
 
 type FindPlace = () => HTMLElement | null | undefined;
 
+let drawnHash: string | null = null;
+
 /** A disabled button loses the focus before the page is drawn again. */
 let placeOfDisabled: FindPlace | null = null;
 
@@ -17,8 +21,14 @@ let placeOfDisabled: FindPlace | null = null;
 export function replaceContent(page: HTMLElement, fill = () => {}): void {
   const findFocused = focusedPlace() ?? (focusedElement() ? null : placeOfDisabled);
   placeOfDisabled = null;
+  const offsets = drawnHash === renderedHash ? listOffsets() : [];
+  drawnHash = renderedHash;
   els.contentScroll.replaceChildren(page);
   fill();
+  for (const [id, offset] of offsets) {
+    const list = document.getElementById(id);
+    if (list) list.scrollTop = offset;
+  }
   if (!findFocused) return;
   findFocused()?.focus({ preventScroll: true });
   focusContentIfLost();
@@ -37,6 +47,13 @@ export async function whileDisabled<Result>(
     button.disabled = false;
     if (button.isConnected && !focusedElement()) button.focus();
   }
+}
+
+/** Of the lists with a scroll bar of their own. */
+function listOffsets(): [id: string, offset: number][] {
+  return [...els.contentScroll.querySelectorAll("[id]")]
+    .filter(({ scrollTop }) => scrollTop > 0)
+    .map(({ id, scrollTop }) => [id, scrollTop]);
 }
 
 function focusedPlace(): FindPlace | null {

@@ -27,6 +27,8 @@ export interface TrashLook {
   buildRow(entry: TrashListItem): HTMLElement;
 }
 
+let shown: { page: HTMLElement; state: string } | null = null;
+
 export async function drawTrash(look: TrashLook): Promise<void> {
   const isCurrent = currentRender();
   setBreadcrumb(t("trash.title"));
@@ -41,6 +43,10 @@ export async function drawTrash(look: TrashLook): Promise<void> {
   if (!isCurrent()) return;
 
   const page = element("div", { class: look.page }, ...content.head);
+  // The page is drawn again whenever the window gets the focus: that must not take the ticks away.
+  const state = page.outerHTML + JSON.stringify(content.entries);
+  if (shown?.page.isConnected && shown.state === state) return;
+  shown = { page, state };
   if (content.entries.length === 0) {
     replaceContent(page);
     return;

@@ -78,7 +78,7 @@ test.each(["classic", "design2", "design4"])("%s deletes only what can be seen",
   expect(els.trashCount.textContent).toBe("1");
 });
 
-test("a refused deletion keeps the selection", async () => {
+test("a refused deletion keeps the selection, and so does an unchanged trash", async () => {
   await showTrash(["Apfel", "Birne"]);
   fs.deleteFromTrash.mockRejectedValueOnce(new Error("Der Papierkorbindex ist beschädigt."));
   find("#trashSelectAll").click();
@@ -86,6 +86,7 @@ test("a refused deletion keeps the selection", async () => {
   expect(dialogTitle()).toBe("2 Einträge endgültig löschen?");
   find('.prompt-overlay [data-action="ok"]').click();
   await vi.waitUntil(() => dialogTitle() === "Endgültiges Löschen fehlgeschlagen");
+  await render();
   expect([boxOf("Apfel").checked, deleteButton().disabled]).toEqual([true, false]);
 });
 
