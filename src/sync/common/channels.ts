@@ -1,20 +1,32 @@
-import type { SyncCredentials } from "./records";
+import type { ProjectConfig, SavedConfig } from "../../wiki/common/records";
+import type {
+  AutoSyncSettings,
+  ResolutionResult,
+  SyncConflictRequest,
+  SyncCredentials,
+  SyncHistoryEntry,
+  SyncResult,
+  SyncSettingsView,
+  SyncStatus,
+} from "./records";
 
 export interface SyncRequests {
-  "sync:getSettings": () => unknown;
-  "sync:saveSettings": (settings: unknown) => unknown;
-  "sync:savePassword": (password: string) => unknown;
-  "sync:clearPassword": () => unknown;
+  "sync:getSettings": () => SyncSettingsView;
+  "sync:saveSettings": (
+    settings: Pick<SyncCredentials, "url" | "username" | "allowSelfSigned">,
+  ) => SavedConfig;
+  "sync:savePassword": (password: string) => { saved: true };
+  "sync:clearPassword": () => { cleared: true };
   "sync:testConnection": (credentials: SyncCredentials) => { success: true };
-  "sync:uploadAll": (settings: unknown) => unknown;
-  "sync:syncAll": (settings: unknown) => unknown;
-  "sync:resolveConflict": (payload: unknown) => unknown;
-  "sync:getAutoSyncSettings": () => unknown;
-  "sync:saveAutoSyncSettings": (settings: unknown) => unknown;
-  "sync:getStatus": () => unknown;
-  "sync:getHistory": () => unknown;
+  "sync:uploadAll": (credentials: SyncCredentials) => { success: true; uploaded: number };
+  "sync:syncAll": (credentials: SyncCredentials) => SyncResult;
+  "sync:resolveConflict": (request: SyncConflictRequest) => ResolutionResult;
+  "sync:getAutoSyncSettings": () => AutoSyncSettings & { config: ProjectConfig };
+  "sync:saveAutoSyncSettings": (settings: AutoSyncSettings) => SavedConfig;
+  "sync:getStatus": () => SyncStatus;
+  "sync:getHistory": () => SyncHistoryEntry[];
 }
 
 export interface SyncEvents {
-  "sync:statusUpdate": unknown;
+  "sync:statusUpdate": SyncStatus;
 }

@@ -1,4 +1,5 @@
-// What the sync keeps in a wiki's configuration, and what a page sends to reach a server.
+// What the sync keeps in a wiki's configuration, and what it and the pages tell each other.
+import type { ProjectConfig } from "../../wiki/common/records";
 
 /** The record under the key "sync" of a wiki's configuration; a missing key means its default. */
 export interface SyncSettings {
@@ -17,4 +18,79 @@ export interface SyncCredentials {
   /** Empty text asks for the stored password. */
   password: string;
   allowSelfSigned: boolean;
+}
+
+/** A file that a sync left alone on both sides, for the user to decide. */
+export interface SyncConflict {
+  relPath: string;
+  /** In the language of the application. */
+  reason: string;
+  localExists: boolean;
+  remoteExists: boolean;
+  localMtime: string | null;
+  localSize: number | null;
+  remoteLastmod: string | null;
+  remoteSize: number | null;
+  /** The server's spelling of the path, where it is another one. */
+  remoteRelPath?: string;
+  /** The folder of the wiki that it belongs to. */
+  projectPath?: string;
+}
+
+/** Numbers of files. */
+export interface SyncResult {
+  success: true;
+  uploaded: number;
+  downloaded: number;
+  skipped: number;
+  deletedLocal: number;
+  deletedRemote: number;
+  conflicts: SyncConflict[];
+}
+
+export interface SyncStatus {
+  state: "idle" | "syncing" | "conflicts" | "error";
+  /** When the last successful sync ended, since the application started or the wiki was opened. */
+  lastSyncAt: string | null;
+  lastError: string | null;
+  conflictCount: number;
+  conflicts: SyncConflict[];
+  /** The last sync changed files of the wiki. */
+  filesChanged?: boolean;
+}
+
+export interface SyncHistoryEntry {
+  timestamp: string;
+  durationMs: number | null;
+  filesCount: number;
+  success: boolean;
+  error: string | null;
+  /** Number of conflicts. */
+  warnings: number;
+}
+
+export type ConflictResolution = "keep-local" | "keep-remote" | "keep-both";
+
+export interface SyncConflictRequest extends SyncCredentials {
+  relPath: string;
+  projectPath?: string;
+  resolution: ConflictResolution;
+}
+
+/** An `error` tells that the server's state is not known, so that nothing was changed. */
+export type ResolutionResult = { success: true } | { ok: false; error: string };
+
+export interface SyncSettingsView {
+  url: string;
+  username: string;
+  allowSelfSigned: boolean;
+  hasSavedPassword: boolean;
+  /** A new password can be stored. */
+  encryptionAvailable: boolean;
+  config: ProjectConfig;
+}
+
+export interface AutoSyncSettings {
+  enabled: boolean;
+  intervalMinutes: number;
 }

@@ -1,7 +1,7 @@
 // Paths that take part in a sync: what a server, the manifest or a page names never leads out of the
 // wiki, and one name in two Unicode forms is one file.
 import { existsSync, realpathSync } from "node:fs";
-import { dirname, posix, win32 } from "node:path";
+import { dirname, join, posix, resolve, win32 } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
@@ -18,8 +18,15 @@ export function resolveSyncLocalPath(projectPath: string, relPath: unknown): str
   try {
     const target = resolveSafe(projectPath, path);
     if (isWithinFolder(realPathOfExisting(target), realpathSync(projectPath))) return target;
-  } catch {}
+  } catch (error) {
+    if (isImpossible(error)) return join(resolve(projectPath), path);
+  }
   throw invalidPath();
+}
+
+/** No file can stand there: a file is in the place of a folder, or the disk takes no such name. */
+export function isImpossible(error: unknown): boolean {
+  return ["ENOTDIR", "ENAMETOOLONG"].includes((error as NodeJS.ErrnoException).code ?? "");
 }
 
 /** A listing marks the server's root with one slash. */

@@ -1,5 +1,6 @@
 // A WebDAV server for tests: encrypted, with a certificate that nobody has signed, and one user.
 import { execFileSync } from "node:child_process";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { v2 as webdav } from "webdav-server";
@@ -9,8 +10,15 @@ export const TEST_USER = { username: "anna", password: "geheim" };
 export interface TestServer {
   /** Without a final slash. */
   url: string;
+  /**
+   * Sees each request first. It may wait or change what the server holds; "lost" cuts the connection
+   * before the server has done anything, "unanswered" after that, and a number is the answer.
+   */
+  onRequest?: (request: IncomingMessage) => Promise<Interference> | Interference;
   stop(): Promise<void>;
 }
+
+type Interference = "lost" | "unanswered" | number | undefined;
 
 /** A silent server takes every request and never answers. */
 export async function startTestServer({ silent = false } = {}): Promise<TestServer> {
@@ -22,18 +30,27 @@ export async function startTestServer({ silent = false } = {}): Promise<TestServ
     requireAuthentification: true,
     httpAuthentication: new webdav.HTTPBasicAuthentication(users, "test"),
     privilegeManager: rights,
+    maxRequestDepth: Number.POSITIVE_INFINITY,
   });
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const interference = await running.onRequest?.(request);
+    if (interference === "lost") return request.socket.destroy();
+    if (typeof interference === "number") return response.writeHead(interference).end();
+    if (interference === "unanswered") response.end = () => response.destroy();
+    folder.executeRequest(request, response);
+  };
   const server = createServer(createCertificate(), (request, response) => {
-    if (!silent) folder.executeRequest(request, response);
+    if (!silent) void answer(request, response);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  return {
+  const running: TestServer = {
     url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
     async stop() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },
   };
+  return running;
 }
 
 function createCertificate(): { key: string; cert: string } {

@@ -1,9 +1,10 @@
 // Checks the address of a WebDAV server and makes the client that talks to it.
-import { Agent } from "node:https";
+import { Agent, type AgentOptions } from "node:https";
 import { createClient, type WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 
 const LONGEST_ADDRESS = 2048;
+const LONGEST_SILENCE = 120_000;
 
 /** Answers the trimmed address, or raises what is wrong with it. */
 export function validateWebDavUrl(url: unknown): string {
@@ -32,9 +33,22 @@ export function createSecureWebDavClient(
   allowSelfSigned = false,
 ): WebDAVClient {
   const address = validateWebDavUrl(url);
-  const leniency =
-    allowSelfSigned === true ? { httpsAgent: new Agent({ rejectUnauthorized: false }) } : {};
-  return createClient(address, { username, password, ...leniency });
+  const httpsAgent = createAgent({ rejectUnauthorized: allowSelfSigned !== true });
+  return createClient(address, { username, password, httpsAgent });
+}
+
+/** Uses one connection for many requests, and gives up on a server that has fallen silent. */
+function createAgent(options: AgentOptions): Agent {
+  const agent = new Agent({ ...options, keepAlive: true, timeout: LONGEST_SILENCE });
+  const connect = agent.createConnection;
+  agent.createConnection = (...details) => {
+    const socket = connect.apply(agent, details);
+    socket?.once("timeout", () => {
+      socket.destroy(Object.assign(new Error("Timeout"), { code: "ETIMEDOUT" }));
+    });
+    return socket;
+  };
+  return agent;
 }
 
 function requireEncryptedAddress(address: string): void {

@@ -90,6 +90,7 @@ export default {
     remoteChangedDuringSync: "Auf dem Server während des Abgleichs geändert.",
     trashFailed:
       "Auf dem Server gelöscht, konnte lokal aber nicht in den Papierkorb gelegt werden ({error}). Die Datei ist noch da.",
+    serverRefused: "Der Server hat die Datei nicht angenommen ({error}).",
   },
   cfg: {
     invalidStructure:

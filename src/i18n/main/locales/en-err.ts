@@ -82,6 +82,7 @@ export default {
     remoteChangedDuringSync: "Changed on the server during the sync.",
     trashFailed:
       "Deleted on the server, but could not be moved to the trash locally ({error}). The file is still there.",
+    serverRefused: "The server did not accept the file ({error}).",
   },
   cfg: {
     invalidStructure:

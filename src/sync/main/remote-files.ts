@@ -1,0 +1,206 @@
+// What the sync asks of a WebDAV server. Nothing there is replaced or removed that another program
+// has changed meanwhile, also where the server itself doesn't watch over that.
+import type { FileStat, WebDAVClient } from "webdav";
+import { tMain } from "../../i18n/main/i18n-main";
+import { explainFailure } from "./connection-test";
+import type { ManifestEntry } from "./sync-manifest";
+
+/** A file is read whole into memory. */
+export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
+
+export interface RemoteState {
+  etag: string | null;
+  size: number;
+  lastmod: string | null;
+}
+
+export interface RemoteFile extends RemoteState {
+  /** As the listing names it. */
+  filename: string;
+}
+
+/** Some servers refuse to list all levels at once, others answer with the first one. */
+export async function listRemoteFiles(client: WebDAVClient): Promise<RemoteFile[]> {
+  const files: RemoteFile[] = [];
+  const folders = ["/"];
+  let deep = true;
+  for (const folder of folders) {
+    const entries = await listFolder(client, folder, deep).catch((error) => {
+      if (!deep || ![400, 403, 501].includes(statusOf(error) ?? 0)) throw explainFailure(error);
+      deep = false;
+      return listFolder(client, folder, deep).catch((refusal) => {
+        throw explainFailure(refusal);
+      });
+    });
+    const opened = new Set(entries.map(({ filename }) => parentOf(filename)));
+    opened.delete(folder === "/" ? "" : folder);
+    for (const entry of entries) {
+      if (entry.type === "file") files.push({ filename: entry.filename, ...stateOf(entry) });
+      // One opened folder shows that the server lists all levels, so that the others are empty.
+      else if (opened.size === 0) folders.push(entry.filename);
+    }
+  }
+  return files;
+}
+
+/** Null when the server has no such file. */
+export async function readRemoteState(
+  client: WebDAVClient,
+  path: string,
+): Promise<RemoteState | null> {
+  try {
+    return stateOf((await client.stat(path)) as FileStat);
+  } catch (error) {
+    if (statusOf(error) === 404) return null;
+    throw explainFileFailure(error);
+  }
+}
+
+export async function readRemoteFile(client: WebDAVClient, path: string): Promise<Buffer> {
+  try {
+    return (await client.getFileContents(path)) as Buffer;
+  } catch (error) {
+    throw explainFileFailure(error);
+  }
+}
+
+/** Answers false, and writes nothing, when the server's file is no longer the known one. */
+export async function writeRemoteFile(
+  client: WebDAVClient,
+  path: string,
+  content: Buffer,
+  known: RemoteState | null,
+): Promise<boolean> {
+  if (!isSameState(await readRemoteState(client, path), known)) return false;
+  try {
+    const overwrite = known !== null;
+    return await client.putFileContents(path, content, { overwrite, headers: onlyWhile(known) });
+  } catch (error) {
+    if (statusOf(error) === 412) return false;
+    throw explainFileFailure(error);
+  }
+}
+
+/** Answers false, and removes nothing, when the server's file is no longer the known one. */
+export async function removeRemoteFile(
+  client: WebDAVClient,
+  path: string,
+  known: RemoteState,
+): Promise<boolean> {
+  const current = await readRemoteState(client, path);
+  if (!current) return true;
+  if (!isSameState(current, known)) return false;
+  try {
+    await client.deleteFile(path, { headers: onlyWhile(known) });
+    return true;
+  } catch (error) {
+    const status = statusOf(error);
+    if (status === 404) return true;
+    if (status === 412) return false;
+    throw explainFileFailure(error);
+  }
+}
+
+/** `made` remembers folders that exist, so that each is asked for once. */
+export async function makeRemoteFolders(
+  client: WebDAVClient,
+  filePath: string,
+  made: Set<string> = new Set(),
+): Promise<void> {
+  const names = filePath.split("/").slice(0, -1);
+  for (let depth = 1; depth <= names.length; depth += 1) {
+    const folder = names.slice(0, depth).join("/");
+    if (made.has(folder)) continue;
+    try {
+      await client.createDirectory(folder);
+    } catch (error) {
+      // Writing the file tells what is wrong with its folder.
+      if (statusOf(error) !== 405) continue;
+    }
+    made.add(folder);
+  }
+}
+
+/** The whole file, or an error before anything local has changed. */
+export async function downloadVerified(
+  client: WebDAVClient,
+  relPath: string,
+  remoteStat: Pick<RemoteState, "size"> | null,
+): Promise<Buffer> {
+  const content = await readRemoteFile(client, relPath);
+  if (content.length > MAX_SYNC_FILE_BYTES) throw new Error(tooBigMessage());
+  const expected = Number(remoteStat?.size);
+  if (expected > 0 && expected !== content.length) {
+    const values = { path: relPath, expected, actual: content.length };
+    throw new Error(tMain("err.sync.downloadSizeMismatch", values));
+  }
+  return content;
+}
+
+export async function assertRemoteWithinLimit(client: WebDAVClient, path: string): Promise<void> {
+  const remote = await readRemoteState(client, path).catch(() => null);
+  if (isOversizedRemote(remote)) throw new Error(tooBigMessage());
+}
+
+export function isOversizedRemote(remote: Pick<RemoteState, "size"> | null | undefined): boolean {
+  return Number(remote?.size) > MAX_SYNC_FILE_BYTES;
+}
+
+export function tooBigMessage(): string {
+  return tMain("err.sync.fileTooBig", { mb: MAX_SYNC_FILE_BYTES / 1024 / 1024 });
+}
+
+/** A time counts only where a tag is missing: servers renew it without a change. */
+export function isSameState(one: RemoteState | null, other: RemoteState | null): boolean {
+  if (!one || !other) return one === other;
+  const sameVersion =
+    one.etag && other.etag
+      ? one.etag === other.etag
+      : (one.lastmod || null) === (other.lastmod || null);
+  return sameVersion && one.size === other.size;
+}
+
+export function recordedState(entry: ManifestEntry): RemoteState {
+  const { remoteEtag = null, remoteSize, remoteLastmod = null } = entry;
+  return { etag: remoteEtag, size: remoteSize, lastmod: remoteLastmod };
+}
+
+export function statusOf(error: unknown): number | undefined {
+  const { status, response, cause } = error as {
+    status?: number;
+    response?: { status?: number };
+    cause?: unknown;
+  };
+  return status ?? response?.status ?? (cause ? statusOf(cause) : undefined);
+}
+
+async function listFolder(
+  client: WebDAVClient,
+  folder: string,
+  deep: boolean,
+): Promise<FileStat[]> {
+  return (await client.getDirectoryContents(folder, { deep })) as FileStat[];
+}
+
+function stateOf({ etag, size, lastmod }: FileStat): RemoteState {
+  return {
+    etag: etag || null,
+    size: Number.isFinite(size) ? size : 0,
+    lastmod: lastmod ? String(lastmod) : null,
+  };
+}
+
+/** A weak tag can't serve as a condition. */
+function onlyWhile(known: RemoteState | null): Record<string, string> {
+  if (!known?.etag || known.etag.startsWith("W/")) return {};
+  return { "If-Match": known.etag.startsWith('"') ? known.etag : `"${known.etag}"` };
+}
+
+/** Here a missing address is that of one file, not of the server's folder. */
+function explainFileFailure(error: unknown): unknown {
+  return [404, 405].includes(statusOf(error) ?? 0) ? error : explainFailure(error);
+}
+
+function parentOf(path: string): string {
+  return path.slice(0, path.lastIndexOf("/"));
+}

@@ -1,0 +1,187 @@
+// Carries out what the sync has decided for one file. While it waits for the server the user goes on
+// writing: whatever has changed since the sync looked is left alone and becomes a conflict.
+import { mkdirSync, readFileSync } from "node:fs";
+import { dirname } from "node:path";
+import type { WebDAVClient } from "webdav";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
+import type { SyncConflict } from "../common/records";
+import {
+  downloadVerified,
+  isOversizedRemote,
+  isSameState,
+  makeRemoteFolders,
+  type RemoteState,
+  readRemoteState,
+  removeRemoteFile,
+  statusOf,
+  tooBigMessage,
+  writeRemoteFile,
+} from "./remote-files";
+import type { Decision } from "./sync-classify";
+import type { ManifestEntry } from "./sync-manifest";
+import { resolveSyncLocalPath } from "./sync-paths";
+import { type LocalState, readLocalState, type SyncFile } from "./sync-sides";
+
+/** An answer of the server to one file that says nothing about the others. */
+const REFUSALS = [400, 405, 409, 413, 414, 415, 422, 423];
+/** The disk takes no such name, or something else stands in the way. */
+const NAME_FAILURES = ["EEXIST", "EISDIR", "ENOTDIR", "ENAMETOOLONG", "EINVAL"];
+
+export interface SyncPlace {
+  client: WebDAVClient;
+  projectPath: string;
+  /** Folders that the server has for certain. */
+  madeFolders: Set<string>;
+}
+
+/** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
+export type Outcome = { entry: ManifestEntry | null } | { conflict: SyncConflict };
+
+export async function carryOut(
+  place: SyncPlace,
+  file: SyncFile,
+  decision: Decision,
+): Promise<Outcome> {
+  switch (decision.action) {
+    case "upload":
+      return upload(place, file);
+    case "download":
+      return download(place, file);
+    case "delete-remote":
+      return deleteOnServer(place, file);
+    case "delete-local":
+      return moveToTrash(place, file);
+    case "skip":
+      return { entry: entryOf(file.local, file.remote) };
+    case "cleanup":
+      return { entry: null };
+    case "conflict":
+      return { conflict: describeConflict(file, decision.reason) };
+  }
+}
+
+export function describeConflict(file: SyncFile, reason: string): SyncConflict {
+  const { path, remotePath, local, remote } = file;
+  return {
+    relPath: path,
+    reason,
+    localExists: local !== null,
+    remoteExists: remote !== null,
+    localMtime: local?.mtime ?? null,
+    localSize: local?.size ?? null,
+    remoteLastmod: remote?.lastmod ?? null,
+    remoteSize: remote?.size ?? null,
+    ...(remote && remotePath !== path ? { remoteRelPath: remotePath } : {}),
+  };
+}
+
+export function entryOf(
+  local: LocalState | null,
+  remote: RemoteState | null,
+): ManifestEntry | null {
+  if (!local || !remote) return null;
+  return {
+    localMtime: local.mtime,
+    localSize: local.size,
+    remoteEtag: remote.etag,
+    remoteSize: remote.size,
+    remoteLastmod: remote.lastmod,
+  };
+}
+
+async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
+  const { client, projectPath, madeFolders } = place;
+  const { path, remotePath } = file;
+  await makeRemoteFolders(client, remotePath, madeFolders);
+  const localPath = resolveSyncLocalPath(projectPath, path);
+  if (!readLocalState(localPath)) return changedHere(place, file);
+  const content = readFileSync(localPath);
+  let written: boolean;
+  try {
+    written = await writeRemoteFile(client, remotePath, content, file.remote);
+  } catch (error) {
+    if (!REFUSALS.includes(statusOf(error) ?? 0)) throw error;
+    const reason = tMain("err.syncReason.serverRefused", { error: messageOf(error) });
+    return changedMeanwhile(place, file, reason);
+  }
+  const remote = await readRemoteState(client, remotePath);
+  // Another size is another program's text, which the next sync compares with ours.
+  if (written && remote?.size === content.length) return { entry: entryOf(file.local, remote) };
+  return changedThere(place, { ...file, remote });
+}
+
+async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
+  const { client, projectPath } = place;
+  const { path, remotePath, remote } = file;
+  if (isOversizedRemote(remote)) return changedMeanwhile(place, file, tooBigMessage());
+  let content: Buffer;
+  try {
+    content = await downloadVerified(client, remotePath, remote);
+  } catch (error) {
+    const current = await readRemoteState(client, remotePath);
+    if (isSameState(current, remote)) throw error;
+    return changedThere(place, { ...file, remote: current });
+  }
+  if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  try {
+    const localPath = writeWikiFile(projectPath, path, content);
+    return { entry: entryOf(readLocalState(localPath), remote) };
+  } catch (error) {
+    if (!NAME_FAILURES.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+    return changedMeanwhile(place, file, `${tMain("err.sync.invalidPath")} (${messageOf(error)})`);
+  }
+}
+
+/** The path is checked again on both sides of making its folders: a link may have appeared. */
+export function writeWikiFile(projectPath: string, path: string, content: Buffer): string {
+  mkdirSync(dirname(resolveSyncLocalPath(projectPath, path)), { recursive: true });
+  const localPath = resolveSyncLocalPath(projectPath, path);
+  atomicWriteFileSync(localPath, content);
+  return localPath;
+}
+
+async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome> {
+  const { remotePath, remote } = file;
+  // The user may have taken it out of the trash again.
+  if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  if (!remote || (await removeRemoteFile(place.client, remotePath, remote))) return { entry: null };
+  return changedThere(place, {
+    ...file,
+    remote: await readRemoteState(place.client, remotePath),
+  });
+}
+
+async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {
+  if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  try {
+    const localPath = resolveSyncLocalPath(place.projectPath, file.path);
+    moveFileOrFolderToTrash(place.projectPath, localPath);
+    return { entry: null };
+  } catch (error) {
+    const reason = tMain("err.syncReason.trashFailed", { error: messageOf(error) });
+    return changedMeanwhile(place, file, reason);
+  }
+}
+
+function isLocalUnchanged({ projectPath }: SyncPlace, { path, local }: SyncFile): boolean {
+  const current = readLocalState(resolveSyncLocalPath(projectPath, path));
+  if (!current || !local) return current === local;
+  return current.mtime === local.mtime && current.size === local.size;
+}
+
+function changedHere(place: SyncPlace, file: SyncFile): Outcome {
+  return changedMeanwhile(place, file, tMain("err.syncReason.localChangedDuringSync"));
+}
+
+function changedThere(place: SyncPlace, file: SyncFile): Outcome {
+  return changedMeanwhile(place, file, tMain("err.syncReason.remoteChangedDuringSync"));
+}
+
+/** Whether the local file exists is asked now, since it may have gone or come. */
+function changedMeanwhile({ projectPath }: SyncPlace, file: SyncFile, reason: string): Outcome {
+  const localExists = readLocalState(resolveSyncLocalPath(projectPath, file.path)) !== null;
+  return { conflict: { ...describeConflict(file, reason), localExists } };
+}
