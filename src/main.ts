@@ -37,7 +37,7 @@ import {
   reportInstallation,
   reportStartFailure,
 } from "./shell/main/start-report";
-import { openStartupProject } from "./shell/main/startup-project";
+import { openStartupProject, readAheadLastWiki } from "./shell/main/startup-project";
 import { installStdioGuard } from "./shell/main/stdio-guard";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
 import {
@@ -84,6 +84,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   });
   if (!instanceLock) return;
 
+  readAheadLastWiki();
   const desktop = await startDesktop({
     hostScript: join(SCRIPTS, "host.js"),
     pagesFolder: join(SCRIPTS, "pages"),

@@ -10,7 +10,8 @@ import {
   missingProjectMessage,
   normalizeKnownProjects,
 } from "../../wiki/main/known-projects";
-import { cloneProjectConfig } from "../../wiki/main/project";
+import { cloneProjectConfig, isValidProject } from "../../wiki/main/project";
+import { loadNotes } from "../../wiki/main/wiki-listing";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
 import { handleProjectReady } from "./project";
@@ -20,6 +21,13 @@ interface Fallback {
   path: string;
   name: string;
   config: ProjectConfig;
+}
+
+/** Reads the notes while the window host starts, so that the page finds them ready. */
+export function readAheadLastWiki(): void {
+  const path = readAppState().lastProjectPath;
+  // A wiki that cannot be read is told of when it is opened.
+  if (typeof path === "string" && isValidProject(path)) loadNotes(path).catch(() => {});
 }
 
 export async function openStartupProject(shell: Shell, openWizard: () => void): Promise<void> {
