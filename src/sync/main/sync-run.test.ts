@@ -12,6 +12,7 @@ import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+import { resolveConflict } from "./resolve-conflict";
 import { performSyncAll } from "./sync-run";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
 import { createSecureWebDavClient } from "./webdav-client";
@@ -309,6 +310,7 @@ test("two wikis that change at random end equal, and no text is lost", async () 
   const wikis = [newWiki(), newWiki(), newWiki()];
   const paths = ["a.md", "b.md", "A/c.md", "A/d.md", "A/B/e.md", "Ü/f.md", "Ü/g.md", "h"];
   const texts = new Set<string>();
+  let resolved = 0;
   const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
   for (let step = 0; step < 400; step += 1) {
     const wiki = pick(wikis);
@@ -333,35 +335,42 @@ test("two wikis that change at random end equal, and no text is lost", async () 
       server.onRequest = undefined;
     }
   }
+  const surroundings = {
+    getCurrentProject: () => ({ path: null, config: null }),
+    getMainWindow: () => undefined,
+  };
   for (let round = 0; round < 4; round += 1) {
     for (const wiki of wikis) {
       for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
-        // The user keeps both.
-        if (localExists && remoteExists) {
-          const copy = `Kopie/${texts.size}-${round}-${wikis.indexOf(wiki)}-${relPath}`;
-          write(wiki, copy, notesOf(wiki)[relPath] ?? "");
-          write(
-            wiki,
-            relPath,
-            (await client.getFileContents(`${folder}/${relPath}`, { format: "text" })) as string,
-          );
-        } else if (remoteExists) {
-          write(
-            wiki,
-            relPath,
-            (await client.getFileContents(`${folder}/${relPath}`, { format: "text" })) as string,
-          );
-        } else await put(relPath, notesOf(wiki)[relPath] ?? "");
+        const both = localExists && remoteExists ? (["keep-both"] as const) : [];
+        const resolution = pick(["keep-local", "keep-remote", ...both] as const);
+        const request = {
+          ...TEST_USER,
+          url: server.url + folder,
+          allowSelfSigned: true,
+          relPath,
+          resolution,
+        };
+        expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
+        resolved += 1;
       }
     }
   }
+  expect(resolved).toBeGreaterThan(3);
   for (const wiki of wikis) {
     expect((await sync(wiki)).conflicts).toEqual([]);
     expect(notesOf(wiki)).toEqual(notesOf(wikis[0] as string));
   }
-  const kept = wikis.flatMap((wiki) => Object.values(notesOf(wiki))).join("");
+  const kept = wikis.map(everythingIn).join("");
   expect([...texts].filter((text) => !kept.includes(text))).toEqual([]);
 }, 60_000);
+
+function everythingIn(wiki: string): string {
+  return readdirSync(wiki, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && entry.name !== ".wiki-sync-manifest.json")
+    .map((entry) => readFileSync(join(entry.parentPath, entry.name), "utf8"))
+    .join("\n");
+}
 
 function randomFrom(seed: number): () => number {
   let state = seed;

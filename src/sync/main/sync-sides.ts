@@ -23,6 +23,14 @@ export interface LocalState {
 export type LocalFiles = Map<string, LocalState>;
 export type RemoteFiles = Map<string, RemoteState>;
 
+interface WikiScan {
+  files: LocalFiles;
+  /** Each stands before the folders inside it. */
+  folders: string[];
+  /** Files and folders whose names would mean another path. */
+  unsafe: string[];
+}
+
 /** One file of the sync. At least one of its three sides is there. */
 export interface SyncFile {
   /** Names it in the manifest. */
@@ -46,9 +54,10 @@ export async function listServer(client: WebDAVClient, projectPath: string): Pro
   return files;
 }
 
-/** Links are neither followed nor sent; `unsafe` are files whose names would mean another path. */
-export function scanWiki(projectPath: string): { files: LocalFiles; unsafe: string[] } {
+/** Links are neither followed nor sent. */
+export function scanWiki(projectPath: string): WikiScan {
   const files: LocalFiles = new Map();
+  const folders: string[] = [];
   const unsafe: string[] = [];
   const visit = (folder: string) => {
     const folderPath = folder ? resolveSyncLocalPath(projectPath, folder) : projectPath;
@@ -62,6 +71,7 @@ export function scanWiki(projectPath: string): { files: LocalFiles; unsafe: stri
       if (name.includes("\\") || /^[a-z]:/i.test(path)) {
         unsafe.push(path);
       } else if (isFolder) {
+        folders.push(path);
         visit(path);
       } else {
         const state = readLocalState(`${folderPath}/${name}`);
@@ -70,7 +80,7 @@ export function scanWiki(projectPath: string): { files: LocalFiles; unsafe: stri
     }
   };
   visit("");
-  return { files, unsafe };
+  return { files, folders, unsafe };
 }
 
 /** Null when nothing stands there. */

@@ -1,0 +1,68 @@
+// Synchronises the open wiki by itself, as often as the user has chosen.
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { ownValue } from "../../wiki/main/object-utils";
+import { requireProjectConfig } from "../../wiki/main/project";
+import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
+import { bindingOf, type SyncPasswords } from "./password-store";
+import { runExclusiveSyncMutation } from "./sync-lock";
+import {
+  currentSyncStatus,
+  lastAutoSyncStart,
+  runSyncWithStatus,
+  type SyncSurroundings,
+  setLastAutoSyncStart,
+  updateSyncStatus,
+} from "./sync-status";
+
+const TICK = 60_000;
+const MINUTE = 60_000;
+
+export interface AutoSyncOptions extends SyncSurroundings {
+  onProjectConfigLoaded: (projectPath: string, config: ProjectConfig) => void;
+  passwords: SyncPasswords;
+}
+
+export function startAutoSync(options: AutoSyncOptions): void {
+  const tick = () => {
+    maybeRunAutoSync(options).catch((error) => {
+      console.warn("[Vrelka Wiki] Automatischer Abgleich fehlgeschlagen:", messageOf(error));
+    });
+  };
+  setInterval(tick, TICK).unref();
+}
+
+/** Without a stored password nothing happens: nobody is there to type one in. */
+export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> {
+  const { getCurrentProject, getMainWindow, onProjectConfigLoaded, passwords } = options;
+  const projectPath = getCurrentProject().path;
+  if (!projectPath) return;
+  const config = requireProjectConfig(projectPath);
+  onProjectConfigLoaded(projectPath, config);
+  const autoSync = ownValue(ownValue(config, "sync"), "autoSync");
+  if (ownValue(autoSync, "enabled") !== true) return;
+  if (Date.now() - lastAutoSyncStart() < intervalOf(autoSync)) return;
+  const binding = bindingOf(config);
+  if (!(await passwords.canStoreSecurely()) || !binding.url) return;
+  const stored = await passwords.resolveBoundPassword(projectPath, config);
+  if (getCurrentProject().path !== projectPath) return;
+  if ("mismatch" in stored) {
+    const lastError = tMain("err.sync.passwordAddressChanged");
+    if (currentSyncStatus().lastError === lastError) return;
+    updateSyncStatus({ state: "error", lastError }, getMainWindow);
+  }
+  if (!("password" in stored)) return;
+  const { password } = stored;
+  const run = async () => {
+    setLastAutoSyncStart(Date.now());
+    // Status and history tell of a failure.
+    await runSyncWithStatus({ projectPath, ...binding, password }, options).catch(() => {});
+  };
+  await runExclusiveSyncMutation(run, { skipIfBusy: true });
+}
+
+function intervalOf(autoSync: unknown): number {
+  const minutes = Number(ownValue(autoSync, "intervalMinutes")) || DEFAULT_SYNC_INTERVAL;
+  return Math.max(1, minutes) * MINUTE;
+}

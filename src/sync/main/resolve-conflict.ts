@@ -1,0 +1,168 @@
+// Settles one conflict the way the user has chosen, by what both sides hold now. The text that loses
+// goes into the wiki's trash.
+import { readFileSync, rmSync } from "node:fs";
+import { posix } from "node:path";
+import type { WebDAVClient } from "webdav";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import { atomicCopyFileSync } from "../../wiki/main/atomic-write";
+import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
+import type { ResolutionResult, SyncConflictRequest } from "../common/records";
+import {
+  assertRemoteWithinLimit,
+  downloadVerified,
+  makeRemoteFolders,
+  type RemoteState,
+  readRemoteState,
+  removeRemoteFile,
+  writeRemoteFile,
+} from "./remote-files";
+import { entryOf, writeWikiFile } from "./sync-actions";
+import { isExcluded } from "./sync-classify";
+import { loadManifest, type ManifestEntry, saveManifest } from "./sync-manifest";
+import { resolveSyncLocalPath } from "./sync-paths";
+import { readLocalState } from "./sync-sides";
+import {
+  currentSyncStatus,
+  type SyncSurroundings,
+  trackSyncProject,
+  updateSyncStatus,
+} from "./sync-status";
+import { createSecureWebDavClient } from "./webdav-client";
+
+interface Sides {
+  client: WebDAVClient;
+  projectPath: string;
+  relPath: string;
+  /** The server's spelling. */
+  remotePath: string;
+  remote: RemoteState | null;
+}
+
+const RESOLUTIONS = { "keep-local": keepLocal, "keep-remote": keepRemote, "keep-both": keepBoth };
+
+/** Call it while holding the sync lock. */
+export async function resolveConflict(
+  projectPath: string,
+  request: Partial<SyncConflictRequest>,
+  { getCurrentProject, getMainWindow }: SyncSurroundings,
+): Promise<ResolutionResult> {
+  const { url, username = "", password = "", allowSelfSigned, relPath = "", resolution } = request;
+  const known = currentSyncStatus().conflicts.find((conflict) => conflict.relPath === relPath);
+  const isOfAnotherWiki = [request.projectPath, known?.projectPath].some(
+    (path) => path && path !== projectPath,
+  );
+  if (isOfAnotherWiki) throw new Error(tMain("err.fs.outsideProject"));
+  const isStale = trackSyncProject(getCurrentProject, projectPath);
+  if (isExcluded(relPath)) throw new Error(tMain("err.fs.outsideProject"));
+  resolveSyncLocalPath(projectPath, relPath);
+  // It would mean another file than the one that the user sees.
+  if (relPath.includes("\\")) throw new Error(tMain("err.sync.invalidPath"));
+
+  const client = createSecureWebDavClient(url, username, password, allowSelfSigned === true);
+  const remotePath = known?.remoteRelPath ?? relPath;
+  let remote: RemoteState | null;
+  try {
+    remote = await readRemoteState(client, remotePath);
+  } catch (error) {
+    // Not knowing is no deletion.
+    return { ok: false, error: messageOf(error) || tMain("err.sync.remoteStatusFailed") };
+  }
+  const resolve = Object.hasOwn(RESOLUTIONS, String(resolution))
+    ? RESOLUTIONS[resolution as keyof typeof RESOLUTIONS]
+    : undefined;
+  if (!resolve) {
+    throw new Error(tMain("err.sync.unknownResolution", { resolution: String(resolution) }));
+  }
+  const entry = await resolve({ client, projectPath, relPath, remotePath, remote });
+  const manifest = loadManifest(projectPath);
+  manifest.delete(relPath.normalize("NFC"));
+  manifest.delete(relPath);
+  if (entry) manifest.set(relPath, entry);
+  saveManifest(projectPath, manifest);
+  if (!isStale()) markResolved(relPath, getMainWindow);
+  return { success: true };
+}
+
+async function keepLocal(sides: Sides): Promise<ManifestEntry | null> {
+  const { client, projectPath, relPath, remotePath, remote } = sides;
+  if (remote) archiveDiscardedContentToTrash(projectPath, relPath, await downloadRemote(sides));
+  const localPath = resolveSyncLocalPath(projectPath, relPath);
+  const local = readLocalState(localPath);
+  if (!local) {
+    if (remote) requireUnchanged(await removeRemoteFile(client, remotePath, remote));
+    return null;
+  }
+  const content = readFileSync(localPath);
+  await makeRemoteFolders(client, remotePath);
+  requireUnchanged(await writeRemoteFile(client, remotePath, content, remote));
+  return entryOf(local, await readRemoteState(client, remotePath));
+}
+
+async function keepRemote(sides: Sides): Promise<ManifestEntry | null> {
+  const { projectPath, relPath, remote } = sides;
+  const content = remote ? await downloadRemote(sides) : null;
+  const localPath = resolveSyncLocalPath(projectPath, relPath);
+  const localExists = readLocalState(localPath) !== null;
+  if (!content) {
+    if (localExists) moveFileOrFolderToTrash(projectPath, localPath);
+    return null;
+  }
+  if (localExists) archiveDiscardedContentToTrash(projectPath, relPath, readFileSync(localPath));
+  return entryOf(readLocalState(writeWikiFile(projectPath, relPath, content)), remote);
+}
+
+/** The next sync sends the copy to the server as a new file. */
+async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
+  const { projectPath, relPath, remote } = sides;
+  const exists = () => readLocalState(resolveSyncLocalPath(projectPath, relPath)) !== null;
+  if (!remote || !exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
+  const content = await downloadRemote(sides);
+  if (!exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
+  const copy = sideCopyPath(relPath, "lokale Version, Konflikt");
+  const copyPath = resolveSyncLocalPath(projectPath, copy);
+  atomicCopyFileSync(resolveSyncLocalPath(projectPath, relPath), copyPath);
+  try {
+    return entryOf(readLocalState(writeWikiFile(projectPath, relPath, content)), remote);
+  } catch (error) {
+    rmSync(copyPath, { force: true });
+    throw error;
+  }
+}
+
+async function downloadRemote({ client, remotePath, remote }: Sides): Promise<Buffer> {
+  await assertRemoteWithinLimit(client, remotePath);
+  return downloadVerified(client, remotePath, remote);
+}
+
+/** The trash keeps where a file lay, so the text stands beside its file for a moment. */
+function archiveDiscardedContentToTrash(
+  projectPath: string,
+  relPath: string,
+  content: Buffer,
+): void {
+  const copyPath = writeWikiFile(projectPath, sideCopyPath(relPath, "verworfen"), content);
+  moveFileOrFolderToTrash(projectPath, copyPath);
+}
+
+function sideCopyPath(relPath: string, kind: string): string {
+  const extension = posix.extname(relPath);
+  const stamp = new Date().toISOString().replace(/[:.]/g, "-");
+  return `${relPath.slice(0, relPath.length - extension.length)} (${kind} ${stamp})${extension}`;
+}
+
+function requireUnchanged(done: boolean): void {
+  if (!done) throw new Error(tMain("err.syncReason.remoteChangedDuringSync"));
+}
+
+function markResolved(relPath: string, getMainWindow: SyncSurroundings["getMainWindow"]): void {
+  const { conflicts, lastSyncAt } = currentSyncStatus();
+  const remaining = conflicts.filter((conflict) => conflict.relPath !== relPath);
+  const changes = {
+    state: remaining.length > 0 ? "conflicts" : "idle",
+    conflictCount: remaining.length,
+    conflicts: remaining,
+    lastSyncAt: lastSyncAt ?? new Date().toISOString(),
+  } as const;
+  updateSyncStatus(changes, getMainWindow);
+}

@@ -1,0 +1,240 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { WebDAVClient } from "webdav";
+import type { Result } from "../../bridge/common/contract";
+import { createRequestRegistry, type RequestRegistry } from "../../bridge/main/registry";
+import type { DesktopWindow, SecretStore } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import { setUserDataFolder } from "../../wiki/main/app-state";
+import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
+import type { SyncRequests } from "../common/channels";
+import type { SyncStatus } from "../common/records";
+import { maybeRunAutoSync } from "./auto-sync";
+import { createSyncPasswords } from "./password-store";
+import { registerSyncIpc, type SyncIpcOptions } from "./sync-ipc";
+import { runExclusiveSyncMutation } from "./sync-lock";
+import { getSyncStatusSnapshot, redactUrlCredentials, resetSyncRuntimeStatus } from "./sync-status";
+import { startTestServer, TEST_USER, type TestServer } from "./test-server";
+import { createSecureWebDavClient } from "./webdav-client";
+
+const { username, password } = TEST_USER;
+const keychain: SecretStore = {
+  available: async () => true,
+  encrypt: async (text) => Buffer.from(text).toString("hex"),
+  decrypt: async (text) => Buffer.from(text, "hex").toString(),
+};
+
+let server: TestServer;
+let client: WebDAVClient;
+let url: string;
+let count = 0;
+let userData: string;
+let wiki: TestWiki;
+let openPath: string;
+let statuses: SyncStatus[];
+let registry: RequestRegistry;
+let options: SyncIpcOptions;
+const window = {
+  destroyed: false,
+  post: (text: string) => statuses.push(JSON.parse(text).payload),
+} as unknown as DesktopWindow;
+
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.stop());
+beforeEach(async () => {
+  url = `${server.url}/ipc${++count}`;
+  await createSecureWebDavClient(server.url, username, password, true).createDirectory(
+    `ipc${count}`,
+  );
+  client = createSecureWebDavClient(url, username, password, true);
+  userData = mkdtempSync(join(tmpdir(), "sync-user-data-"));
+  setUserDataFolder(userData);
+  wiki = createTestWiki({ ".wiki-config.json": "{}", "a.md": "eins", "b.md": "b" });
+  openPath = wiki.path;
+  statuses = [];
+  registry = createRequestRegistry();
+  options = {
+    registry,
+    getCurrentProject: () => ({ path: openPath, config: {} }),
+    getMainWindow: () => window,
+    onProjectConfigLoaded: () => {},
+    passwords: createSyncPasswords(keychain, userData),
+  };
+  resetSyncRuntimeStatus(options.getMainWindow);
+  registerSyncIpc(options);
+});
+afterEach(() => {
+  server.onRequest = undefined;
+  rmSync(userData, { recursive: true });
+});
+
+function request<C extends keyof SyncRequests>(channel: C, argument?: unknown): Promise<Result<C>> {
+  const event = { window, mainFrame: true };
+  return registry.invoke(channel, event, [argument]) as Promise<Result<C>>;
+}
+
+const settings = () => ({ url, username, allowSelfSigned: true });
+const credentials = () => ({ ...settings(), password });
+const states = () => statuses.map(({ state }) => state);
+const read = (path: string) => client.getFileContents(path, { format: "text" });
+
+test("a stored password serves its own server, and never stands in the clear", async () => {
+  await request("sync:saveSettings", settings());
+  await request("sync:savePassword", password);
+  expect(await request("sync:getSettings")).toMatchObject({
+    ...settings(),
+    hasSavedPassword: true,
+  });
+  expect(await request("sync:syncAll", { ...settings(), password: "" })).toMatchObject({
+    uploaded: 2,
+  });
+  for (const file of ["sync-credentials.json", "app-state.json"]) {
+    expect(readFileSync(join(userData, file), "utf8")).not.toContain(password);
+  }
+  expect(wiki.read(".wiki-config.json") + wiki.read(".wiki-sync-manifest.json")).not.toContain(
+    password,
+  );
+
+  const before = wiki.read(".wiki-config.json");
+  await request("sync:saveSettings", settings());
+  expect(wiki.read(".wiki-config.json")).toBe(before);
+  await request("sync:saveSettings", { ...settings(), username: "berta" });
+  expect((await request("sync:getSettings")).hasSavedPassword).toBe(false);
+});
+
+test.each([
+  [{ url: "http://cloud.example" }, "err.sync.httpsRequired"],
+  [{ url: "cloud" }, "err.sync.httpsRequired"],
+  [{ url: "https://anna:geheim@cloud.example" }, "err.sync.urlCredentials"],
+  [{ username: "x".repeat(513) }, "err.setting.invalid"],
+  [[], "err.setting.invalid"],
+] as const)("refuses the settings %j", async (given, message) => {
+  await expect(request("sync:saveSettings", given)).rejects.toThrow(tMain(message));
+  expect(wiki.read(".wiki-config.json")).toBe("{}");
+});
+
+test("tells the window and the history how a sync went", async () => {
+  await request("sync:syncAll", credentials());
+  expect(states()).toEqual(["idle", "syncing", "idle"]);
+  server.onRequest = () => 500;
+  await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
+  expect(states().slice(3)).toEqual(["syncing", "error"]);
+  expect(await request("sync:getHistory")).toMatchObject([
+    { success: false, filesCount: 0 },
+    { success: true, filesCount: 2, warnings: 0 },
+  ]);
+  const busy = runExclusiveSyncMutation(() => request("sync:syncAll", credentials()));
+  await expect(busy).rejects.toThrow(tMain("err.sync.busy"));
+});
+
+test("a sync of a wiki that was left meanwhile says nothing about the new one", async () => {
+  server.onRequest = () => {
+    if (openPath !== wiki.path) return undefined;
+    openPath = "/ein/anderes";
+    resetSyncRuntimeStatus(options.getMainWindow);
+    return undefined;
+  };
+  expect(await request("sync:syncAll", credentials())).toMatchObject({ uploaded: 2 });
+  expect(states()).toEqual(["idle", "syncing", "idle"]);
+  expect(getSyncStatusSnapshot()).toMatchObject({ state: "idle", lastSyncAt: null });
+  expect(await request("sync:getHistory")).toHaveLength(1);
+});
+
+test("uploading everything replaces what is on the server and removes nothing there", async () => {
+  await client.putFileContents("a.md", "vom Server");
+  await client.putFileContents("nur dort.md", "bleibt");
+  wiki.write("A/B/c.md", "c");
+  expect(await request("sync:uploadAll", credentials())).toEqual({ success: true, uploaded: 3 });
+  expect(await read("a.md")).toBe("eins");
+  expect(await read("nur dort.md")).toBe("bleibt");
+  expect(await client.exists(".wiki-config.json")).toBe(false);
+});
+
+test.each([
+  ["keep-local", "von hier", "von hier", "vom Server"],
+  ["keep-remote", "vom Server", "vom Server", "von hier"],
+  ["keep-both", "vom Server", "vom Server", undefined],
+] as const)(
+  "%s settles a conflict and keeps the other text",
+  async (resolution, here, there, trashed) => {
+    await request("sync:syncAll", credentials());
+    wiki.write("a.md", "von hier");
+    await client.putFileContents("a.md", "vom Server");
+    const { conflicts } = await request("sync:syncAll", credentials());
+    expect(conflicts).toMatchObject([{ relPath: "a.md", projectPath: wiki.path }]);
+    const choice = { ...credentials(), ...conflicts[0], resolution };
+
+    server.onRequest = () => 503;
+    expect(await request("sync:resolveConflict", choice)).toMatchObject({ ok: false });
+    server.onRequest = undefined;
+    expect(wiki.read("a.md")).toBe("von hier");
+
+    expect(await request("sync:resolveConflict", choice)).toEqual({ success: true });
+    expect([wiki.read("a.md"), await read("a.md")]).toEqual([here, there]);
+    expect(await request("sync:getStatus")).toMatchObject({ state: "idle", conflictCount: 0 });
+    const others = wiki
+      .files()
+      .filter((path) => /\((verworfen|lokale Version, Konflikt) /.test(path));
+    expect(others.map((path) => wiki.read(path))).toEqual([trashed ?? "von hier"]);
+    expect(others[0]?.startsWith(".wiki-trash/")).toBe(trashed !== undefined);
+    const next = await request("sync:syncAll", credentials());
+    expect(next).toMatchObject({ uploaded: trashed ? 0 : 1, downloaded: 0, conflicts: [] });
+  },
+);
+
+test("refuses to settle what belongs to another wiki or leads out of this one", async () => {
+  const choice = { ...credentials(), resolution: "keep-remote" };
+  for (const [changes, message] of [
+    [{ relPath: "a.md", projectPath: "/ein/anderes" }, "err.fs.outsideProject"],
+    [{ relPath: ".wiki-config.json" }, "err.fs.outsideProject"],
+    [{ relPath: "../a.md" }, "err.sync.invalidPath"],
+    [{ relPath: "A\\a.md" }, "err.sync.invalidPath"],
+    [{ relPath: "a.md", resolution: "keep-both" }, "err.sync.keepBothNeedsBoth"],
+    [{ relPath: "a.md", resolution: "toString" }, "err.sync.unknownResolution"],
+  ] as const) {
+    const expected = tMain(message, { resolution: "toString" });
+    await expect(request("sync:resolveConflict", { ...choice, ...changes })).rejects.toThrow(
+      expected,
+    );
+  }
+  expect(wiki.read("a.md")).toBe("eins");
+});
+
+test("synchronises by itself when the interval has passed and the password fits", async () => {
+  const tick = async () => {
+    await maybeRunAutoSync(options);
+    return (await request("sync:getHistory")).length;
+  };
+  await request("sync:saveSettings", settings());
+  await request("sync:savePassword", password);
+  expect(await tick()).toBe(0);
+  const { config } = await request("sync:saveAutoSyncSettings", {
+    enabled: true,
+    intervalMinutes: "30",
+  });
+  expect(config.sync).toMatchObject({ url, autoSync: { enabled: true, intervalMinutes: 30 } });
+  await runExclusiveSyncMutation(async () => expect(await tick()).toBe(0));
+  expect(await tick()).toBe(1);
+  expect(await tick()).toBe(1);
+
+  await request("sync:saveAutoSyncSettings", { enabled: true });
+  const changed = JSON.parse(wiki.read(".wiki-config.json"));
+  changed.sync.url = "https://evil.example";
+  wiki.write(".wiki-config.json", JSON.stringify(changed));
+  const before = statuses.length;
+  expect([await tick(), await tick()]).toEqual([1, 1]);
+  expect(statuses.slice(before)).toMatchObject([
+    { state: "error", lastError: tMain("err.sync.passwordAddressChanged") },
+  ]);
+});
+
+test("addresses in messages lose their passwords", () => {
+  expect(redactUrlCredentials("HTTPS://anna:geheim@x.de/a und dav://b@y.de, a@b.de")).toBe(
+    "HTTPS://***@x.de/a und dav://***@y.de, a@b.de",
+  );
+  expect(redactUrlCredentials("x".repeat(5000))).toBe(`${"x".repeat(4000)}…`);
+});

@@ -1,0 +1,151 @@
+// What the sync is doing, as the main window shows it, and the history of its runs.
+import { sendEvent } from "../../bridge/main/window-bridge";
+import type { DesktopWindow } from "../../desktop/desktop";
+import { messageOf } from "../../shell/main/shell";
+import type { OpenProject } from "../../wiki/common/records";
+import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import type { SyncConflict, SyncHistoryEntry, SyncResult, SyncStatus } from "../common/records";
+import { isSyncInProgress } from "./sync-lock";
+import { performSyncAll, type SyncConnection } from "./sync-run";
+
+const MAX_SYNC_HISTORY = 20;
+const LONGEST_MESSAGE = 4000;
+const IDLE: SyncStatus = {
+  state: "idle",
+  lastSyncAt: null,
+  lastError: null,
+  conflictCount: 0,
+  conflicts: [],
+};
+
+export interface SyncSurroundings {
+  getCurrentProject: () => OpenProject;
+  getMainWindow: () => DesktopWindow | undefined;
+}
+
+const runtime = {
+  status: IDLE,
+  /** Rises with every change of the wiki, so that a sync of the old one can't speak for the new. */
+  generation: 0,
+  /** When the last automatic sync began; 0 makes the next one due at once. */
+  lastAutoSyncAt: 0,
+};
+
+export function currentSyncStatus(): SyncStatus {
+  return runtime.status;
+}
+
+export function updateSyncStatus(
+  changes: Partial<SyncStatus>,
+  getMainWindow: SyncSurroundings["getMainWindow"],
+): void {
+  runtime.status = { ...runtime.status, ...changes };
+  broadcastStatus(getMainWindow);
+}
+
+/** Another wiki is being opened. */
+export function resetSyncRuntimeStatus(getMainWindow: SyncSurroundings["getMainWindow"]): void {
+  runtime.generation += 1;
+  runtime.lastAutoSyncAt = 0;
+  runtime.status = IDLE;
+  broadcastStatus(getMainWindow);
+}
+
+export function lastAutoSyncStart(): number {
+  return runtime.lastAutoSyncAt;
+}
+
+export function setLastAutoSyncStart(time: number): void {
+  runtime.lastAutoSyncAt = time;
+}
+
+/** For diagnostics: nothing in it tells what the wiki holds. */
+export function getSyncStatusSnapshot(): Pick<
+  SyncStatus,
+  "state" | "lastSyncAt" | "lastError" | "conflictCount"
+> & { inProgress: boolean } {
+  const { state, lastSyncAt, lastError, conflictCount } = runtime.status;
+  return { state, lastSyncAt, lastError, conflictCount, inProgress: isSyncInProgress() };
+}
+
+/** The answered test tells whether the wiki has been left since. */
+export function trackSyncProject(
+  getCurrentProject: SyncSurroundings["getCurrentProject"],
+  projectPath: string,
+): () => boolean {
+  const { generation } = runtime;
+  return () => runtime.generation !== generation || getCurrentProject().path !== projectPath;
+}
+
+/** One sync, with its status and its line in the history. Call it while holding the sync lock. */
+export async function runSyncWithStatus(
+  connection: SyncConnection,
+  { getCurrentProject, getMainWindow }: SyncSurroundings,
+): Promise<SyncResult> {
+  const { projectPath } = connection;
+  const isStale = trackSyncProject(getCurrentProject, projectPath);
+  const update = (changes: Partial<SyncStatus>) => {
+    if (!isStale()) updateSyncStatus(changes, getMainWindow);
+  };
+  update({ state: "syncing" });
+  const start = Date.now();
+  try {
+    const result = await performSyncAll(connection);
+    const conflicts = tagConflicts(result.conflicts, projectPath);
+    const { uploaded, downloaded, deletedLocal, deletedRemote } = result;
+    const lastSyncAt = new Date().toISOString();
+    recordSyncHistory({
+      timestamp: lastSyncAt,
+      durationMs: Date.now() - start,
+      filesCount: uploaded + downloaded + deletedLocal + deletedRemote,
+      success: true,
+      error: null,
+      warnings: conflicts.length,
+    });
+    update({
+      state: conflicts.length > 0 ? "conflicts" : "idle",
+      lastSyncAt,
+      lastError: null,
+      conflictCount: conflicts.length,
+      conflicts,
+      filesChanged: downloaded + deletedLocal > 0,
+    });
+    return { ...result, conflicts };
+  } catch (error) {
+    const lastError = redactUrlCredentials(messageOf(error));
+    update({ state: "error", lastError });
+    recordSyncHistory({
+      timestamp: new Date().toISOString(),
+      durationMs: null,
+      filesCount: 0,
+      success: false,
+      error: lastError,
+      warnings: 0,
+    });
+    throw error;
+  }
+}
+
+export function readSyncHistory(): SyncHistoryEntry[] {
+  const { syncHistory } = readAppState();
+  return Array.isArray(syncHistory) ? syncHistory : [];
+}
+
+/** Cut first, so that a very long text can't hold up the search for addresses. */
+export function redactUrlCredentials(message: unknown): string {
+  const text = String(message ?? "");
+  const cut = text.length > LONGEST_MESSAGE ? `${text.slice(0, LONGEST_MESSAGE)}…` : text;
+  return cut.replace(/(?<![a-z\d+.-])([a-z][a-z\d+.-]*:\/\/)[^/\s@]+@/gi, "$1***@");
+}
+
+function tagConflicts(conflicts: readonly SyncConflict[], projectPath: string): SyncConflict[] {
+  return conflicts.map((conflict) => ({ ...conflict, projectPath }));
+}
+
+function recordSyncHistory(entry: SyncHistoryEntry): void {
+  writeAppState({ syncHistory: [entry, ...readSyncHistory()].slice(0, MAX_SYNC_HISTORY) });
+}
+
+function broadcastStatus(getMainWindow: SyncSurroundings["getMainWindow"]): void {
+  sendEvent(getMainWindow(), "sync:statusUpdate", runtime.status);
+}
