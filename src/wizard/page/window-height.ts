@@ -25,7 +25,10 @@ function requestResize(): void {
   clearTimeout(settling);
   settling = setTimeout(() => {
     const content = byId("wzContent");
-    content.classList.toggle("is-cut", byId("wzPage").offsetHeight > content.clientHeight);
+    const isCut = byId("wzPage").offsetHeight > content.clientHeight;
+    content.classList.toggle("is-cut", isCut);
+    // A message may have appeared below the control in use.
+    if (isCut) document.activeElement?.closest(".wz-row")?.scrollIntoView({ block: "nearest" });
   }, SETTLING_TIME);
 }
 
