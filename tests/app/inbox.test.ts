@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, renameSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -40,7 +40,7 @@ async function sendClip(payload: object): Promise<{ ok: boolean }> {
 const entryFiles = () =>
   readdirSync(join(application.wiki, "incoming")).filter((name) => name.endsWith(".json"));
 
-test("a clip shows in the open inbox and becomes a note", async () => {
+test("a clip shows in the open inbox and becomes a note, at the second try too", async () => {
   const { click, driver, find, wait, wiki } = application;
   await click("#incomingLink");
   await find("#incomingList .empty-state");
@@ -53,11 +53,19 @@ test("a clip shows in the open inbox and becomes a note", async () => {
   await click("#editorContainer .cm-content");
   await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();
   await driver.actions().sendKeys(" Gelesen.").perform();
+  // The folder is away for a moment, as on a network drive.
+  renameSync(join(wiki, "Haus"), join(wiki, ".Haus"));
   await click("#btnSaveIncomingDraft");
+  await click('.prompt-overlay [data-action="ok"]');
+  expect(await (await find("#incomingDraftStatus")).getText()).toBe("Speichern fehlgeschlagen");
+  expect(entryFiles()).toHaveLength(1);
+  renameSync(join(wiki, ".Haus"), join(wiki, "Haus"));
+  await driver.actions().sendKeys(" Gut.").keyDown(Key.CONTROL).sendKeys("s").perform();
+  await driver.actions().keyUp(Key.CONTROL).perform();
   await wait(() => existsSync(join(wiki, "Haus/Garten/Rosen schneiden.md")), "the note is there");
   await find("#btnDeleteNote");
   const note = readNoteFile(application, "Haus/Garten/Rosen schneiden.md");
-  expect(note).toContain(`${PAGE.content} Gelesen.`);
+  expect(note).toContain(`${PAGE.content} Gelesen. Gut.`);
   expect(note).toContain("sourceUrl: https://garten.example/rosen");
   expect(entryFiles()).toEqual([]);
   expect(await driver.getTitle()).not.toBe("offen");

@@ -1,4 +1,5 @@
 // The inbox in the fourth design: cards beside a preview of the chosen entry.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
@@ -100,6 +101,7 @@ function buildCard(
 ): { card: HTMLElement; checkbox: HTMLInputElement } {
   const checkbox = element("input", {
     type: "checkbox",
+    class: "row-select-checkbox",
     "aria-label": t("incomingView.selectAria", { title }),
   });
   const select = element("label", { class: "d4-incoming-select" }, checkbox);
@@ -139,10 +141,17 @@ function buildEmptyInbox(): HTMLElement {
   icon.innerHTML = D4_ICONS.inbox;
   const settings = element(
     "button",
-    { type: "button", id: "d4IncSettingsBtn", class: "btn primary" },
+    { type: "button", id: "d4IncSettingsBtn", class: "btn primary", hidden: true },
     t("incomingView.setupClipperBtn"),
   );
   settings.addEventListener("click", () => void openSettingsWindow("webclipper"));
+  // A version that can't set up browsers has no such section either.
+  vrelkaAPI.webClipper.detectBrowsers().then(
+    () => {
+      settings.hidden = false;
+    },
+    () => {},
+  );
   const panel = element(
     "div",
     { class: "d4-dash-panel" },

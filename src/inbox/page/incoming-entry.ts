@@ -107,7 +107,7 @@ function buildFigure({ dataUrl, fileName }: IncomingImagePreview, title: string)
   return element(
     "figure",
     { class: "preview-content incoming-figure" },
-    element("img", { src: dataUrl, alt: title }),
+    element("img", { src: dataUrl, alt: title, decoding: "sync" }),
     element("figcaption", {}, fileName || title),
   );
 }

@@ -98,7 +98,7 @@ export function buildIncomingRow(
 ): HTMLElement {
   const checkbox = element("input", {
     type: "checkbox",
-    class: look.checkbox,
+    class: `row-select-checkbox ${look.checkbox}`,
     "aria-label": t("incomingView.selectAria", { title }),
   });
   const tooltip = (text: string) => (look.hasTooltips ? { title: text } : {});

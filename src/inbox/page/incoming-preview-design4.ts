@@ -92,6 +92,6 @@ async function showImage(
 ): Promise<void> {
   const image = await getIncomingImagePreview(id ?? "").catch(() => null);
   if (image?.dataUrl && isWanted()) {
-    slot.replaceChildren(element("img", { src: image.dataUrl, alt: title }));
+    slot.replaceChildren(element("img", { src: image.dataUrl, alt: title, decoding: "sync" }));
   }
 }

@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { connectFeatures } from "../../frame/page/features";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import { renderIncoming } from "./incoming-classic";
+import { renderIncomingDesign4 } from "./incoming-design4";
+
+const { incoming } = vi.hoisted(() => {
+  const incoming = { delete: vi.fn(), getImagePreview: vi.fn() };
+  const webClipper = { detectBrowsers: () => Promise.reject(new Error("none")) };
+  Object.assign(window, { vrelkaAPI: { incoming, webClipper } });
+  location.hash = "#incoming";
+  return { incoming };
+});
+
+let entries: object[] = [];
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  loadMainWindowPage();
+  connectFeatures({ navigation: { loadIncomingWithSidebarCount: async () => entries } });
+});
+
+const find = <Found extends HTMLElement>(selector: string): Found =>
+  document.querySelector<Found>(selector) ?? expect.fail(`no ${selector}`);
+const texts = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+test("entries that can't be deleted are counted, and the list shows them again", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  entries = [{ id: "a", title: "A" }, { id: "b", title: "B" }, { title: "C" }];
+  incoming.delete.mockImplementation(async (id: string) => {
+    if (id === "a") throw new Error("locked");
+    entries = entries.slice(0, 1);
+    return { deleted: true, attachmentCleanupFailed: false };
+  });
+  await renderIncoming();
+  find("#btnSelectAllIncoming").click();
+  expect(find<HTMLButtonElement>("#btnSelectAllIncoming").disabled).toBe(true);
+  expect(find("#btnDeleteSelectedIncoming").textContent).toBe("Löschen (2)");
+  find("#btnDeleteSelectedIncoming").click();
+  find('.prompt-overlay [data-action="ok"]').click();
+  await vi.waitFor(() =>
+    expect(texts(".dialog-message")).toEqual([
+      "Ein ausgewählter Eingangseintrag konnte nicht gelöscht werden.",
+    ]),
+  );
+  expect(texts(".dr-title")).toEqual(["A"]);
+  expect(find("#incomingSelectionStatus").textContent).toBe("0 ausgewählt");
+});
+
+test("a slow image never lands beside another entry, and only web addresses are links", async () => {
+  entries = [
+    { id: "a", type: "image", title: "A", url: "https://www.a.example/x" },
+    { id: "b", title: "<b>B</b>", url: "javascript:alert(1)" },
+  ];
+  let arrive = (_image: object) => {};
+  incoming.getImagePreview.mockReturnValue(
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  await renderIncomingDesign4();
+  expect(find("#d4IncomingPreview a").textContent).toBe("a.example ↗");
+  find('[data-incoming-id="b"]').click();
+  arrive({ dataUrl: "data:image/png;base64,AAAA" });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(texts("#d4IncomingPreview h2")).toEqual(["<b>B</b>"]);
+  expect(document.querySelector("#d4IncomingPreview :is(img, a)")).toBeNull();
+});
