@@ -28,4 +28,8 @@ export interface PostedEvent {
 }
 
 /** Answers that grow with the wiki: they travel in portions, and after the first time as changes. */
-export const LIST_CHANNELS: ReadonlySet<string> = new Set(["fs:listTree", "fs:getSearchDocuments"]);
+export const LIST_CHANNELS: ReadonlySet<string> = new Set([
+  "fs:listTree",
+  "fs:getSearchDocuments",
+  "incoming:list",
+]);

@@ -101,6 +101,8 @@ test("the newest entry comes first, and one that is broken hides no other", () =
   write(`incoming/${MISSING}.json`, "{");
   expect(loadIncoming(path).map(({ id }) => id)).toEqual(["neu", "früher", "alt"]);
   expect(warn).toHaveBeenCalledTimes(2);
+  write("incoming/b.json", '{"id":"neu","updatedAt":"2025-02-01"}');
+  expect(loadIncoming(path).map(({ id }) => id)).toEqual(["früher", "neu", "alt"]);
   expect(() => getIncoming(path, MISSING)).toThrow();
   expect(() => getIncoming(path, "../../.wiki-config")).toThrow("Ungültige Eingang-ID.");
   warn.mockRestore();

@@ -12,6 +12,7 @@ import { basename, extname, join, resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { type FileSnapshot, isUnchanged, readSnapshot } from "../../wiki/main/file-snapshot";
 import { isRecord } from "../../wiki/main/object-utils";
 import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
 import type { IncomingDeleteResult, IncomingEntry, IncomingImagePreview } from "../common/records";
@@ -48,21 +49,28 @@ export function ensureIncomingStorage(projectPath: string): string {
   return folder;
 }
 
-/** Newest first. A file that can't be read never hides the others. */
+/** What the last listing has read: an entry that did not change need not travel to the page again. */
+let listed = new Map<string, { snapshot: FileSnapshot; entry: IncomingEntry }>();
+
+/** Newest first. A file that can't be read never hides the others. Callers must not change entries. */
 export function loadIncoming(projectPath: string): IncomingEntry[] {
   const folder = ensureIncomingStorage(projectPath);
-  const entries: IncomingEntry[] = [];
+  const read: typeof listed = new Map();
   for (const file of readdirSync(folder, { withFileTypes: true })) {
     if (!file.isFile() || !file.name.endsWith(".json")) continue;
     try {
-      entries.push(readEntryFile(join(folder, file.name)));
+      const path = join(folder, file.name);
+      const known = listed.get(path);
+      read.set(path, known && isUnchanged(path, known.snapshot) ? known : readForList(path));
     } catch (error) {
       console.warn(
         `[Vrelka Wiki] Eingang konnte nicht geladen werden (${file.name}): ${messageOf(error)}`,
       );
     }
   }
+  listed = read;
   const time = ({ updatedAt, createdAt }: IncomingEntry) => String(updatedAt || createdAt || "");
+  const entries = Array.from(read.values(), ({ entry }) => entry);
   return entries.sort((one, other) => compareTexts(time(other), time(one)));
 }
 
@@ -127,8 +135,15 @@ export function entryPaths(
   };
 }
 
-function readEntryFile(path: string): IncomingEntry {
-  const entry: unknown = JSON.parse(readFileSync(path, "utf8"));
+function readForList(path: string): { snapshot: FileSnapshot; entry: IncomingEntry } {
+  const snapshot = readSnapshot(path);
+  return { snapshot: { ...snapshot, text: "" }, entry: parseEntry(snapshot.text) };
+}
+
+const readEntryFile = (path: string): IncomingEntry => parseEntry(readFileSync(path, "utf8"));
+
+function parseEntry(text: string): IncomingEntry {
+  const entry: unknown = JSON.parse(text);
   if (!isRecord(entry)) throw new Error(tMain("err.inbox.invalidFile"));
   return entry;
 }

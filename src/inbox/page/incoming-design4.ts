@@ -78,7 +78,7 @@ function buildInbox(entries: readonly unknown[]): HTMLElement {
     for (const [place, card] of cards.entries()) {
       const isActive = finds[place] === find;
       card.classList.toggle("is-active", isActive);
-      card.toggleAttribute("aria-current", isActive);
+      card.setAttribute("aria-current", String(isActive));
     }
     pane.show(find);
   };
