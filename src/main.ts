@@ -45,9 +45,10 @@ import {
   createWizardWindow,
   openWizardForNewWiki,
 } from "./shell/main/wizard-window";
-import { registerConnectionTest } from "./sync/main/connection-test";
 import { createSyncPasswords } from "./sync/main/password-store";
+import { registerSyncIpc } from "./sync/main/sync-ipc";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
+import { getSyncStatusSnapshot, resetSyncRuntimeStatus } from "./sync/main/sync-status";
 import { requireStorableUrl } from "./sync/main/webdav-client";
 import { type System, startSystem, syncAppImageIntegration } from "./system/main/start-system";
 import type { ProjectConfig } from "./wiki/common/records";
@@ -110,6 +111,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       ...inbox.services,
       isSyncInProgress,
       runExclusiveSyncMutation,
+      resetSyncRuntimeStatus: () => resetSyncRuntimeStatus(() => running?.mainWindow),
     },
     paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
     version: APPLICATION_VERSION,
@@ -146,6 +148,7 @@ function registerRequests(shell: Shell, system: System, backups: Backups, inbox:
       registerCoreIpc(shell);
       backups.registerRequests();
       system.registerRequests(shell, {
+        getSyncStatusSnapshot,
         getCurrentBackupStatus: backups.getCurrentBackupStatus,
         getClipReceiverStatus: inbox.getClipReceiverStatus,
       });
@@ -190,8 +193,14 @@ function registerRequests(shell: Shell, system: System, backups: Backups, inbox:
       }),
     registerIncomingIpc: inbox.registerRequests,
     startWebClipReceiver: inbox.startReceiver,
-    registerConnectionTest: () =>
-      registerConnectionTest({ registry, getCurrentProject, passwords }),
+    registerSyncIpc: () =>
+      registerSyncIpc({
+        registry,
+        getCurrentProject,
+        getMainWindow,
+        onProjectConfigLoaded,
+        passwords,
+      }),
     registerWizardIpc: () =>
       registerWizardIpc({
         ...passwords,

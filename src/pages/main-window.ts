@@ -42,6 +42,8 @@ import { overviewFeatures } from "../overview/page/overview-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
 import { showSettingsWindow } from "../settings/page/settings-window";
+import { openSyncSettingsModal } from "../sync/page/sync-dialog";
+import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
 import { showBugReportModal } from "../system/page/bug-report";
 import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
@@ -73,6 +75,7 @@ connectFeatures({
   lock: { isAppLockActive, waitForUnlock },
   search: searchFeatures,
   settings: { showSettingsWindow },
+  sync: { openSyncSettingsModal, relabelSync, updateTitlebarSync },
   system: {
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
@@ -95,6 +98,7 @@ wireEntryControls();
 wireNewNoteButtons();
 wireUpdateControls();
 updateStatus.followUpdateStatus();
+followSyncStatus();
 wireShortcuts();
 wireTitleBarSearch();
 wireFixedLinks();

@@ -29,7 +29,6 @@ export const MISSING_PARTS: ConnectedFeatures = {
     resolveIconLibraryPath: (id) => (id.includes("/") ? SHEET : ""),
   },
   settings: { showSettingsWindow: notice("settings.title") },
-  sync: { openSyncSettingsModal: notice("app.sy.title") },
 };
 
 function page(title: MessageKey): View {

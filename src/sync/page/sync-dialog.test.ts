@@ -1,0 +1,169 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from "vitest";
+import { loadMainWindowPage } from "../../frame/page/test-page";
+import type { SyncConflict, SyncStatus } from "../common/records";
+
+const IDLE = { state: "idle", lastSyncAt: null, lastError: null, conflictCount: 0, conflicts: [] };
+const CONFLICT: SyncConflict = {
+  relPath: "A/<b>.md",
+  reason: "Auf beiden Seiten geändert.",
+  localExists: true,
+  remoteExists: true,
+  localMtime: "2026-05-01T10:00:00.000Z",
+  localSize: 12,
+  remoteLastmod: "Fri, 01 May 2026 11:00:00 GMT",
+  remoteSize: 13,
+  projectPath: "/wiki",
+};
+const RESULT = { uploaded: 2, downloaded: 0, skipped: 5, deletedLocal: 0, deletedRemote: 1 };
+
+const config = {};
+const view = {
+  url: "https://cloud.example/dav",
+  username: "anna",
+  allowSelfSigned: false,
+  hasSavedPassword: true,
+  encryptionAvailable: true,
+  config,
+};
+const syncApi = {
+  getSettings: vi.fn(async () => view),
+  getAutoSyncSettings: vi.fn(async () => ({ enabled: true, intervalMinutes: 45, config })),
+  getStatus: vi.fn(async () => IDLE as SyncStatus),
+  getHistory: vi.fn(async () => [] as unknown[]),
+  saveSettings: vi.fn(async (_settings: unknown) => ({ saved: true, config })),
+  saveAutoSyncSettings: vi.fn(async (_settings: unknown) => ({ saved: true, config })),
+  savePassword: vi.fn(async () => ({ saved: true })),
+  clearPassword: vi.fn(async () => ({ cleared: true })),
+  testConnection: vi.fn(async () => ({ success: true })),
+  syncAll: vi.fn(async () => ({ ...RESULT, conflicts: [] as SyncConflict[] })),
+  resolveConflict: vi.fn(async (_request: unknown): Promise<unknown> => ({ success: true })),
+};
+vi.stubGlobal("vrelkaAPI", { syncApi });
+vi.mock("../../frame/page/refresh", () => ({ refreshAll: vi.fn(async () => {}) }));
+loadMainWindowPage();
+const { closeManagedDialogs } = await import("../../frame/page/dialog");
+const { refreshAll } = await import("../../frame/page/refresh");
+const { openSyncSettingsModal } = await import("./sync-dialog");
+const { applySyncStatus } = await import("./sync-indicators");
+
+const find = <Found extends HTMLElement>(selector: string) =>
+  document.querySelector(selector) as Found;
+const input = (id: string) => find<HTMLInputElement>(`#${id}`);
+const action = (name: string) => find<HTMLButtonElement>(`.sync-modal [data-action="${name}"]`);
+const statusLine = () => find("#syncModalStatus").textContent;
+
+function type(id: string, text: string): void {
+  input(id).value = text;
+  input(id).dispatchEvent(new Event("input"));
+}
+
+beforeEach(() => {
+  closeManagedDialogs(".prompt-overlay");
+  vi.clearAllMocks();
+});
+
+test("actions need an address and a user, and the automatic sync a stored password", async () => {
+  await openSyncSettingsModal();
+  expect(input("syncModalPass").placeholder).toBe("••••••••");
+  expect(find<HTMLSelectElement>("#syncModalInterval").selectedOptions[0]?.text).toBe("45 Min.");
+  expect([action("test").disabled, find("#syncStatusPill").textContent]).toEqual([false, "Bereit"]);
+  type("syncModalUser", " ");
+  expect(action("syncall").disabled).toBe(true);
+  expect(find("#syncStatusPill").textContent).toBe("Nicht eingerichtet");
+
+  input("syncModalRemember").click();
+  expect([input("syncModalAuto").checked, input("syncModalAuto").disabled]).toEqual([false, true]);
+  const off = { enabled: false, intervalMinutes: 45 };
+  expect(syncApi.saveAutoSyncSettings).toHaveBeenCalledWith(off);
+  type("syncModalUser", "anna");
+  action("test").click();
+  await vi.waitFor(() => expect(statusLine()).toBe("✓ Verbindung erfolgreich."));
+  expect(syncApi.clearPassword).toHaveBeenCalledOnce();
+});
+
+test("asks before the first sync, and lets the user decide its conflicts", async () => {
+  await openSyncSettingsModal();
+  action("syncall").click();
+  find('.dialog-surface:not(.sync-modal) [data-action="cancel"]').click();
+  await Promise.resolve();
+  expect(syncApi.syncAll).not.toHaveBeenCalled();
+  syncApi.syncAll.mockResolvedValueOnce({ ...RESULT, conflicts: [CONFLICT] });
+  action("syncall").click();
+  find('.dialog-surface:not(.sync-modal) [data-action="ok"]').click();
+  await vi.waitFor(() => expect(statusLine()).toContain("1 Konflikt(e)"));
+  const row = find(".sync-conflict");
+  expect(row.textContent).toContain("A/<b>.md");
+
+  syncApi.resolveConflict.mockResolvedValueOnce({ ok: false, error: "Kein Netz" });
+  action("keep-both").click();
+  await vi.waitFor(() => expect(row.textContent).toContain("Kein Netz"));
+  action("keep-both").click();
+  await vi.waitFor(() => expect(row.textContent).toContain("✓ gelöst"));
+  expect(action("keep-local").disabled).toBe(true);
+  const { relPath, projectPath } = CONFLICT;
+  expect(syncApi.resolveConflict).toHaveBeenLastCalledWith(
+    expect.objectContaining({ relPath, projectPath, resolution: "keep-both", url: view.url }),
+  );
+
+  action("syncall").click();
+  const summary =
+    "✓ 2 hochgeladen, 0 heruntergeladen, 5 bereits aktuell, 1 remote gelöscht (lokale Löschung übernommen).";
+  await vi.waitFor(() => expect(statusLine()).toBe(summary));
+  expect(document.querySelector(".sync-conflict")).toBeNull();
+});
+
+test("says once why the settings can't be saved, and then closes", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await openSyncSettingsModal();
+  syncApi.saveSettings.mockRejectedValue(new Error("Nur mit HTTPS."));
+  action("close-x").click();
+  await vi.waitFor(() => expect(statusLine()).toContain("Nur mit HTTPS. Zum Schließen"));
+  action("close-x").click();
+  await vi.waitFor(() => expect(document.querySelector(".sync-modal")).toBeNull());
+  syncApi.saveSettings.mockResolvedValue({ saved: true, config });
+});
+
+test("shows how the last sync ended, and the history", async () => {
+  syncApi.getStatus.mockResolvedValueOnce({
+    ...IDLE,
+    state: "error",
+    lastError: "Kein Netz",
+  } as SyncStatus);
+  syncApi.getHistory.mockResolvedValueOnce([
+    {
+      success: true,
+      timestamp: new Date().toISOString(),
+      durationMs: 1234,
+      filesCount: 1,
+      warnings: 2,
+    },
+    { success: false, timestamp: new Date().toISOString(), error: "Kein Netz" },
+  ]);
+  await openSyncSettingsModal();
+  expect(statusLine()).toBe("Letzte Synchronisation fehlgeschlagen: Kein Netz");
+  expect(find("#syncRetryBtn").textContent).toBe("Erneut versuchen");
+  find("#syncHistoryToggle").click();
+  await vi.waitFor(() => expect(document.querySelectorAll(".sync-history-row")).toHaveLength(2));
+  expect(find("#syncHistoryList").textContent).toContain("1.2s · 2 Warnungen");
+});
+
+test.each([
+  [{}, "is-offline", "", ""],
+  [{ state: "syncing" }, "is-syncing", "sync-status-syncing", "WebDAV synchronisiert …"],
+  [{ state: "error", lastError: "x" }, "is-error", "sync-status-error", "WebDAV fehlgeschlagen"],
+  [
+    { state: "conflicts", conflictCount: 2 },
+    "is-error",
+    "sync-status-conflicts",
+    "WebDAV · 2 Konflikte",
+  ],
+] as const)("the window shows %j", (changes, dot, button, bar) => {
+  applySyncStatus({ ...IDLE, ...changes } as SyncStatus);
+  expect(find("#titlebarSyncDot").classList.contains(dot)).toBe(true);
+  expect(find("#btnSync").className).toBe(`app-titlebar-btn ${button}`.trim());
+  expect(find("#globalStatusSync").textContent).toBe(bar);
+  expect(refreshAll).not.toHaveBeenCalled();
+  applySyncStatus({ ...IDLE, filesChanged: true } as SyncStatus);
+  expect(refreshAll).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,303 @@
+// The one place to set up the sync, to run it and to decide its conflicts.
+import { vrelkaAPI } from "../../bridge/page/api";
+import {
+  closeManagedDialogs,
+  dialogButton,
+  manageModalDialog,
+  showConfirmDialog,
+} from "../../frame/page/dialog";
+import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import { formatRelativeTime } from "../../frame/page/format";
+import { applyPersistedProjectConfig } from "../../frame/page/live-config";
+import { refreshAll } from "../../frame/page/refresh";
+import { t } from "../../i18n/page/i18n";
+import type {
+  AutoSyncSettings,
+  SyncCredentials,
+  SyncResult,
+  SyncSettingsView,
+  SyncStatus,
+} from "../common/records";
+import { renderConflicts } from "./sync-conflicts";
+import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
+import { wireSyncHistory } from "./sync-history";
+
+type StatusKind = "pending" | "ok" | "error";
+
+const PILLS = {
+  pending: "app.sy.connecting",
+  ok: "app.ui.syncPillOk",
+  error: "app.ui.syncPillError",
+} as const;
+
+/** The question about the first sync comes once, until the page loads again. */
+let syncConfirmedThisSession = false;
+
+export async function openSyncSettingsModal(): Promise<void> {
+  closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
+  const { syncApi } = vrelkaAPI;
+  let settings: SyncSettingsView;
+  let automatic: AutoSyncSettings;
+  try {
+    [settings, automatic] = await Promise.all([
+      syncApi.getSettings(),
+      syncApi.getAutoSyncSettings(),
+    ]);
+  } catch (error) {
+    console.error("[Vrelka Wiki] Sync-Einstellungen konnten nicht gelesen werden:", error);
+    return;
+  }
+  applyPersistedProjectConfig(settings.config);
+  // A second click may have been faster than the answer.
+  closeManagedDialogs(".sync-overlay", { restoreFocus: false });
+
+  const form = createSyncForm();
+  form.url.value = settings.url;
+  form.user.value = settings.username;
+  form.selfSigned.input.checked = settings.allowSelfSigned;
+  fillIntervals(form.interval, Number(automatic.intervalMinutes));
+  document.body.append(form.overlay);
+
+  wireFields(form);
+  const maybePersistPassword = wirePassword(form, settings, automatic.enabled);
+  wireSyncHistory(form.historyToggle, form.history);
+  wireClosing(form);
+  wireActions(form, maybePersistPassword);
+  await showLastStatus(form);
+}
+
+function setStatus(form: SyncForm, text: string, kind: StatusKind): void {
+  form.status.textContent = text;
+  form.status.hidden = text === "";
+  form.status.dataset.kind = kind;
+  form.pill.textContent = t(PILLS[kind]);
+  form.pill.dataset.kind = kind;
+  if (text) form.subline.textContent = text;
+}
+
+/** The card of a dialog in which nothing has happened since the last key. */
+function showIdle(form: SyncForm): void {
+  const isReady = isComplete(form);
+  form.pill.textContent = t(isReady ? "statusbar.ready" : "settingsWin.sync.notConfigured");
+  form.pill.dataset.kind = isReady ? "ok" : "idle";
+}
+
+function wireFields(form: SyncForm): void {
+  const refreshRequiredFields = () => {
+    for (const button of [form.test, form.upload, form.syncAll]) {
+      button.disabled = !isComplete(form);
+    }
+    showIdle(form);
+  };
+  for (const field of [form.url, form.user]) {
+    field.addEventListener("input", refreshRequiredFields);
+  }
+  refreshRequiredFields();
+  const refreshCertWarning = () => {
+    form.certWarning.hidden = !form.selfSigned.input.checked;
+  };
+  form.selfSigned.input.addEventListener("change", refreshCertWarning);
+  refreshCertWarning();
+}
+
+/** The automatic sync needs a stored password. Answers what stores or forgets it after an action. */
+function wirePassword(
+  form: SyncForm,
+  { encryptionAvailable, hasSavedPassword }: SyncSettingsView,
+  isAutomatic: boolean,
+): () => Promise<void> {
+  const { syncApi } = vrelkaAPI;
+  const { auto, remember, interval, password } = form;
+  let isStored = hasSavedPassword;
+  remember.input.checked = isStored;
+  if (isStored) password.placeholder = "•".repeat(8);
+  // One that is stored can always be forgotten.
+  if (!encryptionAvailable) setAvailable(remember, isStored, t("app.sy.noKeyring"), true);
+
+  const persistAutoSyncSettings = async () => {
+    const chosen = { enabled: auto.input.checked, intervalMinutes: Number(interval.value) };
+    applyPersistedProjectConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
+  };
+  const persistOrLog = () => {
+    persistAutoSyncSettings().catch((error) => {
+      console.warn(
+        "[Vrelka Wiki] Auto-Abgleich-Einstellung konnte nicht gespeichert werden:",
+        readableIpcErrorMessage(error),
+      );
+    });
+  };
+  const refreshAutoAvailability = (persist: boolean) => {
+    const isAvailable = (encryptionAvailable || isStored) && remember.input.checked;
+    const wasOn = auto.input.checked;
+    setAvailable(auto, isAvailable, t("app.sy.autoNeedsPw"));
+    interval.disabled = !isAvailable;
+    if (isAvailable) return;
+    auto.input.checked = false;
+    if (persist && wasOn) persistOrLog();
+  };
+  auto.input.checked = isAutomatic;
+  refreshAutoAvailability(false);
+  remember.input.addEventListener("change", () => refreshAutoAvailability(true));
+  auto.input.addEventListener("change", persistOrLog);
+  interval.addEventListener("change", persistOrLog);
+
+  return async () => {
+    if (!remember.input.checked) {
+      if (isStored) await syncApi.clearPassword();
+      isStored = false;
+    } else if (encryptionAvailable && password.value) {
+      await syncApi.savePassword(password.value);
+      isStored = true;
+    }
+  };
+}
+
+function setAvailable(
+  { input, row }: SyncForm["auto"],
+  isAvailable: boolean,
+  explanation: string,
+  alwaysExplained = false,
+): void {
+  input.disabled = !isAvailable;
+  row.title = isAvailable && !alwaysExplained ? "" : explanation;
+  row.classList.toggle("is-disabled", !isAvailable || alwaysExplained);
+}
+
+function wireClosing(form: SyncForm): void {
+  let closeAttemptFailed = false;
+  const persistAndClose = async () => {
+    try {
+      await persistUrlAndUser(form);
+    } catch (error) {
+      console.error("Sync-Einstellungen konnten nicht gespeichert werden:", error);
+      if (!closeAttemptFailed) {
+        closeAttemptFailed = true;
+        setStatus(form, `${readableIpcErrorMessage(error)} ${t("app.sy.closeAgain")}`, "error");
+        return;
+      }
+    }
+    dialog.destroy();
+  };
+  const dialog = manageModalDialog({
+    overlay: form.overlay,
+    dialog: form.dialog,
+    initialFocus: form.close,
+    closeOnBackdrop: false,
+    enterActivatesPrimary: false,
+    onRequestClose: () => void persistAndClose(),
+  });
+  form.close.addEventListener("click", () => void persistAndClose());
+}
+
+function wireActions(form: SyncForm, maybePersistPassword: () => Promise<void>): void {
+  const { syncApi } = vrelkaAPI;
+  const credentials = () => currentCredentials(form);
+
+  /** `request` answers what the status line says in the end. */
+  const act = async (pending: string, request: () => Promise<[string, StatusKind]>) => {
+    setStatus(form, pending, "pending");
+    try {
+      await persistUrlAndUser(form);
+      setStatus(form, ...(await request()));
+    } catch (error) {
+      setStatus(form, readableIpcErrorMessage(error), "error");
+    }
+  };
+
+  form.test.addEventListener("click", () =>
+    act(t("app.sy.connecting"), async () => {
+      await syncApi.testConnection(credentials());
+      await maybePersistPassword();
+      return [t("app.sy.connected"), "ok"];
+    }),
+  );
+
+  form.upload.addEventListener("click", async () => {
+    const confirmed = await showConfirmDialog({
+      title: t("app.sy.uploadTitleConfirm"),
+      message: t("app.sy.uploadConfirmBody"),
+      confirmLabel: t("app.sy.uploadConfirm"),
+      danger: true,
+    });
+    if (!confirmed) return;
+    await act(t("app.sy.uploading"), async () => {
+      const { uploaded } = await syncApi.uploadAll(credentials());
+      await maybePersistPassword();
+      return [t("app.ui.syncUploaded", { count: uploaded }), "ok"];
+    });
+  });
+
+  form.syncAll.addEventListener("click", async () => {
+    syncConfirmedThisSession ||= await showConfirmDialog({
+      title: t("app.sy.syncTitleConfirm"),
+      message: t("app.sy.syncConfirmBody"),
+      confirmLabel: t("app.sy.syncConfirm"),
+    });
+    if (!syncConfirmedThisSession) return;
+    form.retryRow.hidden = true;
+    renderConflicts(form.conflicts, [], credentials);
+    await act(t("app.sy.syncing"), async () => {
+      const result = await syncApi.syncAll(credentials());
+      // The conflicts are there, whatever becomes of the password.
+      renderConflicts(form.conflicts, result.conflicts, credentials);
+      await maybePersistPassword();
+      await refreshAll();
+      return summaryOf(result);
+    });
+  });
+}
+
+function summaryOf(result: SyncResult): [string, StatusKind] {
+  const { uploaded, downloaded, skipped, deletedLocal, deletedRemote, conflicts } = result;
+  const parts = [
+    t("app.sy.partUploaded", { count: uploaded }),
+    t("app.sy.partDownloaded", { count: downloaded }),
+    t("app.sy.partSkipped", { count: skipped }),
+    ...(deletedLocal ? [t("app.sy.deletedLocal", { count: deletedLocal })] : []),
+    ...(deletedRemote ? [t("app.sy.deletedRemote", { count: deletedRemote })] : []),
+  ].join(", ");
+  const { length: count } = conflicts;
+  if (count > 0) return [t("app.sy.conflictsBelow", { parts, count }), "error"];
+  return [`✓ ${parts}.`, "ok"];
+}
+
+/** It only informs: without an answer the dialog works all the same. */
+async function showLastStatus(form: SyncForm): Promise<void> {
+  const status: SyncStatus | null = await vrelkaAPI.syncApi.getStatus().catch(() => null);
+  // The user may have started something meanwhile.
+  if (!status || !form.status.hidden) return;
+  const { state, lastError, lastSyncAt, conflicts } = status;
+  if (state === "error") {
+    setStatus(form, t("app.sy.lastFailed", { error: lastError ?? "" }), "error");
+    const retry = dialogButton("retry", t("app.sy.retry"));
+    retry.id = "syncRetryBtn";
+    retry.addEventListener("click", () => form.syncAll.click());
+    form.retryRow.replaceChildren(retry);
+    form.retryRow.hidden = false;
+  } else if (state === "conflicts" && conflicts.length > 0) {
+    setStatus(form, t("app.sy.unresolved", { count: conflicts.length }), "error");
+    renderConflicts(form.conflicts, conflicts, () => currentCredentials(form));
+  } else if (state === "idle" && lastSyncAt) {
+    setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");
+  }
+}
+
+async function persistUrlAndUser(form: SyncForm): Promise<void> {
+  const { url, username, allowSelfSigned } = currentCredentials(form);
+  const settings = { url, username, allowSelfSigned };
+  applyPersistedProjectConfig((await vrelkaAPI.syncApi.saveSettings(settings)).config);
+}
+
+function currentCredentials(form: SyncForm): SyncCredentials {
+  return {
+    url: form.url.value.trim(),
+    username: form.user.value.trim(),
+    password: form.password.value,
+    allowSelfSigned: form.selfSigned.input.checked,
+  };
+}
+
+function isComplete(form: SyncForm): boolean {
+  const { url, username } = currentCredentials(form);
+  return url !== "" && username !== "";
+}

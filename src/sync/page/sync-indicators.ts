@@ -1,0 +1,118 @@
+// Shows in the title bar, on the sync button and in the status bar what the sync is doing.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
+import { refreshAll } from "../../frame/page/refresh";
+import { els, state } from "../../frame/page/state";
+import { countLabel, t } from "../../i18n/page/i18n";
+import type { SyncSettings, SyncStatus } from "../common/records";
+
+const ONE_MINUTE = 60_000;
+const DOT_CLASSES = ["is-ok", "is-syncing", "is-error", "is-offline"];
+const BUTTON_CLASSES = ["syncing", "error", "conflicts", "ok"].map((name) => `sync-status-${name}`);
+const BAR_CLASSES = ["is-active", "is-ok", "has-error"];
+
+interface Appearance {
+  text: string;
+  className: string;
+}
+
+let lastSyncRuntimeStatus: SyncStatus | null = null;
+
+export function followSyncStatus(): void {
+  let isNewerKnown = false;
+  vrelkaAPI.syncApi.onStatusUpdate((status) => {
+    isNewerKnown = true;
+    applySyncStatus(status);
+  });
+  vrelkaAPI.syncApi.getStatus().then(
+    (status) => {
+      if (!isNewerKnown) applySyncStatus(status);
+    },
+    () => {},
+  );
+  // "Just now" does not stay true.
+  setInterval(relabelSync, ONE_MINUTE);
+}
+
+export function applySyncStatus(status: SyncStatus): void {
+  lastSyncRuntimeStatus = status;
+  updateTitlebarSync();
+  relabelSync();
+  if (!status.filesChanged) return;
+  refreshAll().catch((error) => {
+    console.error("[Vrelka Wiki] Ansicht nach dem Abgleich nicht aktualisiert:", error);
+  });
+}
+
+export function updateTitlebarSync(): void {
+  const { className, text } = titlebarAppearance(lastSyncRuntimeStatus);
+  const hint = t("app.sync.openSettings");
+  replaceClass(els.titlebarSyncDot, DOT_CLASSES, className);
+  els.titlebarSyncText.textContent = "WEBDAV";
+  els.titlebarSyncStatus.title = `${text} — ${hint}`;
+  const label = t("app.sync.statusAria", { title: text, hint });
+  els.titlebarSyncStatus.setAttribute("aria-label", label);
+}
+
+/** The button and the status bar, in the current language. */
+export function relabelSync(): void {
+  const status = lastSyncRuntimeStatus;
+  if (!status) return;
+  const button = buttonAppearance(status);
+  replaceClass(els.btnSync, BUTTON_CLASSES, button.className);
+  els.btnSync.title = button.text;
+  els.btnSync.setAttribute("aria-label", button.text);
+  const bar = barAppearance(status);
+  replaceClass(els.globalStatusSync, BAR_CLASSES, bar.className);
+  // Screen readers would read an unchanged text again.
+  if (els.globalStatusSync.textContent !== bar.text) els.globalStatusSync.textContent = bar.text;
+}
+
+function titlebarAppearance(status: SyncStatus | null): Appearance {
+  if (status?.state === "syncing") return { className: "is-syncing", text: t("app.sync.syncing") };
+  if (status?.state === "error") return { className: "is-error", text: t("app.sync.error") };
+  if (status?.state === "conflicts") {
+    return { className: "is-error", text: t("app.sync.conflicts") };
+  }
+  const settings = state.project.config?.sync as SyncSettings | undefined;
+  if (!settings?.url?.trim()) {
+    return { className: "is-offline", text: t("app.sync.notConfigured") };
+  }
+  if (!status?.lastSyncAt) {
+    return { className: "is-offline", text: t("app.sync.neverThisSession") };
+  }
+  const when = formatRelativeTime(status.lastSyncAt);
+  return { className: "is-ok", text: t("app.sync.lastOk", { when }) };
+}
+
+function buttonAppearance({ state, lastError, conflictCount, lastSyncAt }: SyncStatus): Appearance {
+  const className = `sync-status-${state}`;
+  if (state === "syncing") return { className, text: t("app.syncBtn.syncing") };
+  if (state === "error") {
+    return { className, text: t("app.syncBtn.failed", { error: lastError ?? "" }) };
+  }
+  if (state === "conflicts") {
+    return { className, text: t("app.syncBtn.conflicts", { count: conflictCount }) };
+  }
+  if (!lastSyncAt) return { className: "", text: t("app.syncBtn.settings") };
+  const when = formatRelativeTime(lastSyncAt);
+  return { className: "sync-status-ok", text: t("app.syncBtn.lastOk", { when }) };
+}
+
+/** Says no more than that the last sync went well: both sides may differ again. */
+function barAppearance({ state, conflictCount, lastSyncAt }: SyncStatus): Appearance {
+  if (state === "syncing") return { className: "is-active", text: t("app.syncBar.syncing") };
+  if (state === "error") return { className: "has-error", text: t("app.syncBar.failed") };
+  if (state === "conflicts") {
+    const [one, many] = [t("app.syncBar.conflictOne"), t("app.syncBar.conflictMany")];
+    const count = countLabel(conflictCount, one, many);
+    return { className: "has-error", text: t("app.syncBar.conflicts", { count }) };
+  }
+  if (!lastSyncAt) return { className: "", text: "" };
+  const when = compactRelativeTime(lastSyncAt);
+  return { className: "is-ok", text: t("app.syncBar.lastSynced", { when }) };
+}
+
+function replaceClass(element: Element, all: readonly string[], chosen: string): void {
+  for (const name of all) element.classList.toggle(name, name === chosen);
+}
