@@ -6,11 +6,11 @@ const ENOUGH = 4.5;
 /** The colours that a design sets in one mode. The light ones replace some of the dark ones. */
 function colorsOf(design: string, mode: string): Record<string, string> {
   const sheet = readFileSync(new URL(`../../pages/css/${design}.css`, import.meta.url), "utf8");
-  const blocks = [`\nbody[data-ui-design="${design}"] {`];
-  if (mode === "light") blocks.push(`\nbody.theme-light[data-ui-design="${design}"] {`);
+  const blocks = [`\nbody[data-ui-design="${design}"]`];
+  if (mode === "light") blocks.push(`\nbody.theme-light[data-ui-design="${design}"]`);
   return Object.fromEntries(
     blocks.flatMap((selector) => {
-      const block = sheet.split(selector)[1]?.split("\n}")[0] ?? "";
+      const block = sheet.slice(sheet.indexOf(selector)).split("\n}")[0] ?? "";
       const colors = block.matchAll(/--d\d-([\w-]+): (#[0-9a-f]{6});/g);
       return [...colors].map(([, name = "", color = ""]) => [name, color]);
     }),
@@ -32,6 +32,7 @@ function luminance(hex: string): number {
 
 const PAGES = ["ground", "surface-1", "surface-2", "surface-3", "preview"];
 const BOARDS = ["bg", "topbar", "panel", "sidebar", "elevated"];
+const TABLES = ["main", "editor", "panel", "elevated", "preview", "column"].map((of) => `bg-${of}`);
 
 test.each([
   ["design2", ["text", "dim", "muted", "faint"], PAGES],
@@ -39,6 +40,8 @@ test.each([
   ["design2", ["system", "mark", "gutter"], ["surface-1"]],
   ["design3", ["text", "secondary", "muted"], BOARDS],
   ["design3", ["danger", "success"], ["panel"]],
+  ["design4", ["text", "text-secondary", "text-muted", "text-dim"], TABLES],
+  ["design4", ["danger", "warning", "success", "info"], ["bg-main", "bg-panel"]],
 ])("in %s %j can be read on %j, dark and light", (design, texts, surfaces) => {
   for (const mode of ["dark", "light"]) {
     const colors = colorsOf(design, mode);
