@@ -155,6 +155,9 @@ async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome
 }
 
 async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {
+  // A listing may have been incomplete.
+  const remote = await readRemoteState(place.client, file.remotePath);
+  if (remote) return changedThere(place, { ...file, remote });
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   try {
     const localPath = resolveSyncLocalPath(place.projectPath, file.path);

@@ -142,11 +142,13 @@ test("what changes on either side while the sync runs is not overwritten", async
     "c.md": "alt",
     "d.md": "alt",
     "e.md": "alt",
+    "f.md": "alt",
   });
   await sync(wiki);
   await put("a.md", "vom Server");
   write(wiki, "b.md", "von hier");
   await client.deleteFile(`${folder}/c.md`);
+  await client.deleteFile(`${folder}/f.md`);
   rmSync(join(wiki, "d.md"));
   rmSync(join(wiki, "e.md"));
   write(wiki, "neu.md", "neu von hier");
@@ -161,6 +163,7 @@ test("what changes on either side while the sync runs is not overwritten", async
     write(wiki, "c.md", "während des Abgleichs");
     write(wiki, "e.md", "wiederhergestellt");
     await put("b.md", "anderes Gerät");
+    await put("f.md", "wiederhergestellt");
     await put("d.md", "anderes Gerät");
     await put("neu.md", "neu vom anderen Gerät");
     return undefined;
@@ -172,6 +175,7 @@ test("what changes on either side while the sync runs is not overwritten", async
     "c.md",
     "d.md",
     "e.md",
+    "f.md",
     "neu.md",
   ]);
   expect(notesOf(wiki)).toEqual({
@@ -179,6 +183,7 @@ test("what changes on either side while the sync runs is not overwritten", async
     "b.md": "von hier",
     "c.md": "während des Abgleichs",
     "e.md": "wiederhergestellt",
+    "f.md": "alt",
     "neu.md": "neu von hier",
   });
   const read = (path: string) => client.getFileContents(`${folder}/${path}`, { format: "text" });
@@ -304,7 +309,7 @@ test("one name in two spellings is one file", async () => {
   expect(await client.getDirectoryContents(folder)).toHaveLength(1);
 });
 
-test("two wikis that change at random end equal, and no text is lost", async () => {
+test("wikis that change at random end equal, and no text is lost", async () => {
   const random = randomFrom(20_261_230);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
   const wikis = [newWiki(), newWiki(), newWiki()];
@@ -312,6 +317,20 @@ test("two wikis that change at random end equal, and no text is lost", async () 
   const texts = new Set<string>();
   let resolved = 0;
   const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
+  const surroundings = {
+    getCurrentProject: () => ({ path: null, config: null }),
+    getMainWindow: () => undefined,
+  };
+  const syncAndSettle = async (wiki: string) => {
+    for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
+      const both = localExists && remoteExists ? (["keep-both"] as const) : [];
+      const resolution = pick(["keep-local", "keep-remote", ...both] as const);
+      const connection = { ...TEST_USER, url: server.url + folder, allowSelfSigned: true };
+      const request = { ...connection, relPath, resolution };
+      expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
+      resolved += 1;
+    }
+  };
   for (let step = 0; step < 400; step += 1) {
     const wiki = pick(wikis);
     const path = pick(paths);
@@ -326,6 +345,8 @@ test("two wikis that change at random end equal, and no text is lost", async () 
       const free = `Neu/${step}.md`;
       write(wiki, free, existing);
       rmSync(join(wiki, path));
+    } else if (action < 0.7) {
+      await syncAndSettle(wiki);
     } else {
       const cut = Math.floor(random() * 25);
       const how = pick(interference);
@@ -335,26 +356,8 @@ test("two wikis that change at random end equal, and no text is lost", async () 
       server.onRequest = undefined;
     }
   }
-  const surroundings = {
-    getCurrentProject: () => ({ path: null, config: null }),
-    getMainWindow: () => undefined,
-  };
   for (let round = 0; round < 4; round += 1) {
-    for (const wiki of wikis) {
-      for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
-        const both = localExists && remoteExists ? (["keep-both"] as const) : [];
-        const resolution = pick(["keep-local", "keep-remote", ...both] as const);
-        const request = {
-          ...TEST_USER,
-          url: server.url + folder,
-          allowSelfSigned: true,
-          relPath,
-          resolution,
-        };
-        expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
-        resolved += 1;
-      }
-    }
+    for (const wiki of wikis) await syncAndSettle(wiki);
   }
   expect(resolved).toBeGreaterThan(3);
   for (const wiki of wikis) {

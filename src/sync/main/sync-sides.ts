@@ -4,6 +4,7 @@ import type { WebDAVClient } from "webdav";
 import { messageOf } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
 import { TRASH_DIRNAME } from "../../wiki/main/project";
+import { takeTurns } from "../../wiki/main/turns";
 import { listRemoteFiles, type RemoteState } from "./remote-files";
 import { isExcluded } from "./sync-classify";
 import { MANIFEST_FILENAME, type ManifestEntry, type SyncManifest } from "./sync-manifest";
@@ -47,7 +48,9 @@ export interface SyncFile {
 /** One unsafe name stops the sync before anything has changed. */
 export async function listServer(client: WebDAVClient, projectPath: string): Promise<RemoteFiles> {
   const files: RemoteFiles = new Map();
+  const nextTurn = takeTurns();
   for (const { filename, ...state } of await listRemoteFiles(client)) {
+    await nextTurn();
     const path = safePathOf(projectPath, filename);
     if (!isExcluded(path)) files.set(path, state);
   }

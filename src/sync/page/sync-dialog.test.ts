@@ -41,6 +41,8 @@ const syncApi = {
 };
 vi.stubGlobal("vrelkaAPI", { syncApi });
 vi.mock("../../frame/page/refresh", () => ({ refreshAll: vi.fn(async () => {}) }));
+// The test's document has no layout.
+Element.prototype.scrollIntoView = () => {};
 loadMainWindowPage();
 const { closeManagedDialogs } = await import("../../frame/page/dialog");
 const { refreshAll } = await import("../../frame/page/refresh");

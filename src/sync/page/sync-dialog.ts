@@ -244,6 +244,7 @@ function wireActions(form: SyncForm, maybePersistPassword: () => Promise<void>):
       await refreshAll();
       return summaryOf(result);
     });
+    revealConflicts(form);
   });
 }
 
@@ -277,9 +278,15 @@ async function showLastStatus(form: SyncForm): Promise<void> {
   } else if (state === "conflicts" && conflicts.length > 0) {
     setStatus(form, t("app.sy.unresolved", { count: conflicts.length }), "error");
     renderConflicts(form.conflicts, conflicts, () => currentCredentials(form));
+    revealConflicts(form);
   } else if (state === "idle" && lastSyncAt) {
     setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");
   }
+}
+
+/** They stand below everything that is already set up. */
+function revealConflicts(form: SyncForm): void {
+  if (!form.conflicts.hidden) form.status.scrollIntoView({ block: "start" });
 }
 
 async function persistUrlAndUser(form: SyncForm): Promise<void> {
