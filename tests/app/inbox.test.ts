@@ -42,6 +42,7 @@ const entryFiles = () =>
 
 test("a clip shows in the open inbox and becomes a note, at the second try too", async () => {
   const { click, driver, find, wait, wiki } = application;
+  await find("#allList .dashboard-row");
   await click("#incomingLink");
   await find("#incomingList .empty-state");
   expect(await sendClip(PAGE)).toMatchObject({ ok: true });
