@@ -13,7 +13,6 @@ import { followLanguagePacks } from "../frame/page/language";
 import { wireLanguageMenu } from "../frame/page/language-menu";
 import { applyPersistedProjectConfig } from "../frame/page/live-config";
 import { followMenuEvents } from "../frame/page/menu-events";
-import { MISSING_PARTS } from "../frame/page/missing-parts";
 import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { listenForRouteChanges } from "../frame/page/router";
@@ -50,7 +49,6 @@ import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
 import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
-connectFeatures(MISSING_PARTS);
 connectFeatures({
   looks: { ...theme, applyUiDesign },
   navigation: {

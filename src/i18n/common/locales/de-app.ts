@@ -572,11 +572,6 @@ export default {
     timeSuffix: "{date}, {time} Uhr",
     byte: "Byte",
   },
-  missing: {
-    page: "Diesen Bereich gibt es in dieser Version noch nicht.",
-    function: "Diese Funktion gibt es in dieser Version noch nicht.",
-    toStart: "Zur Startseite",
-  },
   lock: {
     failedTitle: "Sperren fehlgeschlagen",
     failed:

@@ -560,11 +560,6 @@ export default {
     timeSuffix: "{date}, {time}",
     byte: "bytes",
   },
-  missing: {
-    page: "This version doesn’t have this page yet.",
-    function: "This version doesn’t have this function yet.",
-    toStart: "Go to the start page",
-  },
   lock: {
     failedTitle: "Locking failed",
     failed:
