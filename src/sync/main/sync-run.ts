@@ -46,7 +46,7 @@ export async function performSyncAll(connection: SyncConnection): Promise<SyncRe
   // What another server held says nothing about this one.
   const known = stored.target && stored.target !== target ? new Map() : stored.entries;
   const remote = await listServer(client, projectPath);
-  const { files: local, unsafe } = scanWiki(projectPath);
+  const { files: local, unsafe } = await scanWiki(projectPath);
   const files = matchSides(local, remote, known);
   refuseMassDeletion(files);
 

@@ -58,13 +58,15 @@ export async function listServer(client: WebDAVClient, projectPath: string): Pro
 }
 
 /** Links are neither followed nor sent. */
-export function scanWiki(projectPath: string): WikiScan {
+export async function scanWiki(projectPath: string): Promise<WikiScan> {
   const files: LocalFiles = new Map();
   const folders: string[] = [];
   const unsafe: string[] = [];
-  const visit = (folder: string) => {
+  const nextTurn = takeTurns();
+  const visit = async (folder: string) => {
     const folderPath = folder ? resolveSyncLocalPath(projectPath, folder) : projectPath;
     for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
+      await nextTurn();
       const { name } = entry;
       const path = folder ? `${folder}/${name}` : name;
       const isFolder = entry.isDirectory();
@@ -75,14 +77,14 @@ export function scanWiki(projectPath: string): WikiScan {
         unsafe.push(path);
       } else if (isFolder) {
         folders.push(path);
-        visit(path);
+        await visit(path);
       } else {
         const state = readLocalState(`${folderPath}/${name}`);
         if (state) files.set(path, state);
       }
     }
   };
-  visit("");
+  await visit("");
   return { files, folders, unsafe };
 }
 

@@ -12,7 +12,7 @@ import { createSecureWebDavClient } from "./webdav-client";
 export async function uploadAll(connection: SyncConnection): Promise<number> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
-  const { files, folders, unsafe } = scanWiki(projectPath);
+  const { files, folders, unsafe } = await scanWiki(projectPath);
   if (unsafe.length > 0) throw new Error(`${tMain("err.sync.invalidPath")} (${unsafe.join(", ")})`);
   // Most of them exist already; a file tells what is wrong with its folder.
   for (const folder of folders) await client.createDirectory(folder).catch(() => {});

@@ -7,6 +7,7 @@ import {
   showConfirmDialog,
 } from "../../frame/page/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
 import { applyPersistedProjectConfig } from "../../frame/page/live-config";
 import { refreshAll } from "../../frame/page/refresh";
@@ -34,6 +35,7 @@ const PILLS = {
 let syncConfirmedThisSession = false;
 
 export async function openSyncSettingsModal(): Promise<void> {
+  if (features.lock.isAppLockActive()) return;
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
   const { syncApi } = vrelkaAPI;
   let settings: SyncSettingsView;
@@ -48,6 +50,7 @@ export async function openSyncSettingsModal(): Promise<void> {
     return;
   }
   applyPersistedProjectConfig(settings.config);
+  if (features.lock.isAppLockActive()) return;
   // A second click may have been faster than the answer.
   closeManagedDialogs(".sync-overlay", { restoreFocus: false });
 
