@@ -35,6 +35,8 @@ test("a backup made in the settings comes back as the same notes in a wiki of it
   await click("#stRunBackupNow");
   const zips = () => readdirSync(backups).filter((name) => name.endsWith(".zip"));
   await wait(() => zips().length === 1, "the backup is there");
+  // The buttons are drawn anew once the page knows of it.
+  await find("#stRunBackupNow:not(:disabled)");
 
   const target = join(folder, "zurück");
   mkdirSync(target);
@@ -50,7 +52,9 @@ test("a backup made in the settings comes back as the same notes in a wiki of it
   for (const [path, text] of Object.entries(NOTES)) {
     expect(readFileSync(join(restored, path), "utf8")).toBe(text);
   }
-  expect(readdirSync(restored).sort()).toEqual([".wiki-config.json", "Haus"]);
+  // The inbox makes its folder once the wiki is open.
+  const names = readdirSync(restored).filter((name) => name !== "incoming");
+  expect(names.sort()).toEqual([".wiki-config.json", "Haus"]);
 });
 
 test("a note and its wiki are written to the files that the user chooses", async () => {

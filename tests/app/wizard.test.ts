@@ -60,7 +60,8 @@ test("Enter alone leads from the first start into the main window", async () => 
   await press(Key.ENTER);
   await enterMainWindow();
 
-  const config = readConfig();
+  // The first backup may have run by now.
+  const { wikiId: _, ...config } = readConfig();
   expect(Object.entries(config)).toEqual([
     ["version", "1.0.0"],
     ["created", expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/)],
@@ -76,7 +77,7 @@ test("Enter alone leads from the first start into the main window", async () => 
     ["schemaVersion", 1],
   ]);
   expect(statSync(configFile()).mode & 0o777).toBe(0o600);
-  expect(readdirSync(config.backupPath)).toEqual([".vrelka-wiki-backup-target"]);
+  expect(readdirSync(config.backupPath)).toContain(".vrelka-wiki-backup-target");
 });
 
 test("a server that fails keeps everything, and one that works gets its password stored", async () => {
