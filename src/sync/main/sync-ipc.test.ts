@@ -118,14 +118,17 @@ test.each([
 });
 
 test("tells the window and the history how a sync went", async () => {
+  await client.putFileContents("c.md", "vom Server");
   await request("sync:syncAll", credentials());
   expect(states()).toEqual(["idle", "syncing", "idle"]);
+  expect(statuses.at(-1)).toMatchObject({ filesChanged: true, conflictCount: 0, lastError: null });
   server.onRequest = () => 500;
   await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
   expect(states().slice(3)).toEqual(["syncing", "error"]);
+  expect(statuses.slice(3).some(({ filesChanged }) => filesChanged)).toBe(false);
   expect(await request("sync:getHistory")).toMatchObject([
     { success: false, filesCount: 0 },
-    { success: true, filesCount: 2, warnings: 0 },
+    { success: true, filesCount: 3, warnings: 0 },
   ]);
   const busy = runExclusiveSyncMutation(() => request("sync:syncAll", credentials()));
   await expect(busy).rejects.toThrow(tMain("err.sync.busy"));

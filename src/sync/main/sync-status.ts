@@ -87,7 +87,8 @@ export async function runSyncWithStatus(
   const update = (changes: Partial<SyncStatus>) => {
     if (!isStale()) updateSyncStatus(changes, getMainWindow);
   };
-  update({ state: "syncing" });
+  // The window has drawn anew for the last one already.
+  update({ state: "syncing", filesChanged: false });
   const start = Date.now();
   try {
     const result = await performSyncAll(connection);

@@ -19,6 +19,7 @@ import type {
   SyncSettingsView,
   SyncStatus,
 } from "../common/records";
+import { wirePassword } from "./stored-password";
 import { renderConflicts } from "./sync-conflicts";
 import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
 import { wireSyncHistory } from "./sync-history";
@@ -101,69 +102,6 @@ function wireFields(form: SyncForm): void {
   };
   form.selfSigned.input.addEventListener("change", refreshCertWarning);
   refreshCertWarning();
-}
-
-/** The automatic sync needs a stored password. Answers what stores or forgets it after an action. */
-function wirePassword(
-  form: SyncForm,
-  { encryptionAvailable, hasSavedPassword }: SyncSettingsView,
-  isAutomatic: boolean,
-): () => Promise<void> {
-  const { syncApi } = vrelkaAPI;
-  const { auto, remember, interval, password } = form;
-  let isStored = hasSavedPassword;
-  remember.input.checked = isStored;
-  if (isStored) password.placeholder = "•".repeat(8);
-  // One that is stored can always be forgotten.
-  if (!encryptionAvailable) setAvailable(remember, isStored, t("app.sy.noKeyring"), true);
-
-  const persistAutoSyncSettings = async () => {
-    const chosen = { enabled: auto.input.checked, intervalMinutes: Number(interval.value) };
-    applyPersistedProjectConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
-  };
-  const persistOrLog = () => {
-    persistAutoSyncSettings().catch((error) => {
-      console.warn(
-        "[Vrelka Wiki] Auto-Abgleich-Einstellung konnte nicht gespeichert werden:",
-        readableIpcErrorMessage(error),
-      );
-    });
-  };
-  const refreshAutoAvailability = (persist: boolean) => {
-    const isAvailable = (encryptionAvailable || isStored) && remember.input.checked;
-    const wasOn = auto.input.checked;
-    setAvailable(auto, isAvailable, t("app.sy.autoNeedsPw"));
-    interval.disabled = !isAvailable;
-    if (isAvailable) return;
-    auto.input.checked = false;
-    if (persist && wasOn) persistOrLog();
-  };
-  auto.input.checked = isAutomatic;
-  refreshAutoAvailability(false);
-  remember.input.addEventListener("change", () => refreshAutoAvailability(true));
-  auto.input.addEventListener("change", persistOrLog);
-  interval.addEventListener("change", persistOrLog);
-
-  return async () => {
-    if (!remember.input.checked) {
-      if (isStored) await syncApi.clearPassword();
-      isStored = false;
-    } else if (encryptionAvailable && password.value) {
-      await syncApi.savePassword(password.value);
-      isStored = true;
-    }
-  };
-}
-
-function setAvailable(
-  { input, row }: SyncForm["auto"],
-  isAvailable: boolean,
-  explanation: string,
-  alwaysExplained = false,
-): void {
-  input.disabled = !isAvailable;
-  row.title = isAvailable && !alwaysExplained ? "" : explanation;
-  row.classList.toggle("is-disabled", !isAvailable || alwaysExplained);
 }
 
 function wireClosing(form: SyncForm): void {

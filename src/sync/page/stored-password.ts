@@ -1,0 +1,71 @@
+// The switches of the sync dialog that hang together: whether the password is stored, and the automatic
+// sync, which can't do without.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import { applyPersistedProjectConfig } from "../../frame/page/live-config";
+import { t } from "../../i18n/page/i18n";
+import type { SyncSettingsView } from "../common/records";
+import type { SyncForm } from "./sync-form";
+
+/** Answers what stores or forgets it after an action. */
+export function wirePassword(
+  form: SyncForm,
+  { encryptionAvailable, hasSavedPassword }: SyncSettingsView,
+  isAutomatic: boolean,
+): () => Promise<void> {
+  const { syncApi } = vrelkaAPI;
+  const { auto, remember, interval, password } = form;
+  let isStored = hasSavedPassword;
+  remember.input.checked = isStored;
+  if (isStored) password.placeholder = "•".repeat(8);
+  // One that is stored can always be forgotten.
+  if (!encryptionAvailable) setAvailable(remember, isStored, t("app.sy.noKeyring"), true);
+
+  const persistAutoSyncSettings = async () => {
+    const chosen = { enabled: auto.input.checked, intervalMinutes: Number(interval.value) };
+    applyPersistedProjectConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
+  };
+  const persistOrLog = () => {
+    persistAutoSyncSettings().catch((error) => {
+      console.warn(
+        "[Vrelka Wiki] Auto-Abgleich-Einstellung konnte nicht gespeichert werden:",
+        readableIpcErrorMessage(error),
+      );
+    });
+  };
+  const refreshAutoAvailability = (persist: boolean) => {
+    const isAvailable = (encryptionAvailable || isStored) && remember.input.checked;
+    const wasOn = auto.input.checked;
+    setAvailable(auto, isAvailable, t("app.sy.autoNeedsPw"));
+    interval.disabled = !isAvailable;
+    if (isAvailable) return;
+    auto.input.checked = false;
+    if (persist && wasOn) persistOrLog();
+  };
+  auto.input.checked = isAutomatic;
+  refreshAutoAvailability(false);
+  remember.input.addEventListener("change", () => refreshAutoAvailability(true));
+  auto.input.addEventListener("change", persistOrLog);
+  interval.addEventListener("change", persistOrLog);
+
+  return async () => {
+    if (!remember.input.checked) {
+      if (isStored) await syncApi.clearPassword();
+      isStored = false;
+    } else if (encryptionAvailable && password.value) {
+      await syncApi.savePassword(password.value);
+      isStored = true;
+    }
+  };
+}
+
+function setAvailable(
+  { input, row }: SyncForm["auto"],
+  isAvailable: boolean,
+  explanation: string,
+  alwaysExplained = false,
+): void {
+  input.disabled = !isAvailable;
+  row.title = isAvailable && !alwaysExplained ? "" : explanation;
+  row.classList.toggle("is-disabled", !isAvailable || alwaysExplained);
+}
