@@ -5,26 +5,32 @@ import type { SyncFile } from "./sync-sides";
 
 const MASS_DELETE_MIN_TRACKED = 10;
 
+type Side = "local" | "remote";
+
 export function refuseMassDeletion(files: readonly SyncFile[]): void {
-  const tracked = files.filter(({ entry }) => entry);
-  const goneFromServer = tracked.filter(({ local, remote }) => local && !remote);
-  const goneFromWiki = tracked.some(({ local, remote }) => remote && !local);
-  const count = tracked.length;
-  if (goneFromServer.length > 0 && !files.some(({ remote }) => remote)) {
+  const count = files.filter(({ entry }) => entry).length;
+  const isGone = (here: Side, there: Side) =>
+    !files.some((file) => file[here]) && files.some((file) => file.entry && file[there]);
+  if (isGone("remote", "local") || isMostlyGone("remote", files)) {
     throw new Error(tMain("err.sync.remoteEmpty", { count }));
   }
-  if (goneFromWiki && !files.some(({ local }) => local)) {
-    throw new Error(tMain("err.sync.localEmpty", { count }));
-  }
-  const vanished = goneFromServer.length - countMoved(goneFromServer, files);
-  if (count >= MASS_DELETE_MIN_TRACKED && vanished > count / 2) {
-    throw new Error(tMain("err.sync.remoteEmpty", { count }));
-  }
+  if (isGone("local", "remote")) throw new Error(tMain("err.sync.localEmpty", { count }));
 }
 
-/** A moved file stands on the server under a new name, with the same size. */
-function countMoved(gone: readonly SyncFile[], files: readonly SyncFile[]): number {
-  const newSizes = files.flatMap(({ entry, remote }) => (!entry && remote ? [remote.size] : []));
+/** More than half of what was the same on both sides is missing on this one alone. */
+export function isMostlyGone(side: Side, files: readonly SyncFile[]): boolean {
+  const otherSide = side === "local" ? "remote" : "local";
+  const tracked = files.filter(({ entry }) => entry);
+  const gone = tracked.filter((file) => !file[side] && file[otherSide]);
+  const vanished = gone.length - countMoved(side, gone, files);
+  return tracked.length >= MASS_DELETE_MIN_TRACKED && vanished > tracked.length / 2;
+}
+
+/** A moved file stands there under a new name, with the same size. */
+function countMoved(side: Side, gone: readonly SyncFile[], files: readonly SyncFile[]): number {
+  const newSizes = files.flatMap(({ entry, [side]: state }) =>
+    !entry && state ? [state.size] : [],
+  );
   let moved = 0;
   for (const { entry } of gone) {
     const index = newSizes.indexOf(entry?.remoteSize ?? Number.NaN);

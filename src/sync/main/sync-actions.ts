@@ -1,6 +1,6 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
 import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -35,6 +35,8 @@ export interface SyncPlace {
   projectPath: string;
   /** Folders that the server has for certain. */
   madeFolders: Set<string>;
+  /** So much is missing in the wiki that it may be an accident, and the server has the last copy. */
+  keepsDeleted: boolean;
 }
 
 /** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
@@ -147,11 +149,26 @@ async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome
   const { remotePath, remote } = file;
   // The user may have taken it out of the trash again.
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  if (place.keepsDeleted && remote) {
+    if (isOversizedRemote(remote)) return changedMeanwhile(place, file, tooBigMessage());
+    const content = await downloadVerified(place.client, remotePath, remote);
+    if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+    putIntoTrash(place.projectPath, file.path, content);
+  }
   if (!remote || (await removeRemoteFile(place.client, remotePath, remote))) return { entry: null };
   return changedThere(place, {
     ...file,
     remote: await readRemoteState(place.client, remotePath),
   });
+}
+
+/** It stands at its place for a moment, so that the trash knows where it belongs. */
+function putIntoTrash(projectPath: string, path: string, content: Buffer): void {
+  const folder = dirname(resolveSyncLocalPath(projectPath, path));
+  const firstMade = mkdirSync(folder, { recursive: true });
+  moveFileOrFolderToTrash(projectPath, writeWikiFile(projectPath, path, content));
+  if (!firstMade) return;
+  for (let made = folder; made.startsWith(firstMade); made = dirname(made)) rmdirSync(made);
 }
 
 async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {

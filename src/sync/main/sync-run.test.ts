@@ -12,6 +12,7 @@ import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+import { restoreFromTrash } from "../../wiki/main/trash";
 import { resolveConflict } from "./resolve-conflict";
 import { performSyncAll } from "./sync-run";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
@@ -247,6 +248,18 @@ test("refuses to empty one side because the other one has lost its files", async
   for (const path of Object.keys(notesOf(wiki))) rmSync(join(wiki, path));
   await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.localEmpty", { count: 10 }));
   expect(await client.getDirectoryContents(folder)).toHaveLength(10);
+});
+
+test("what most of a wiki held goes into its trash before it is deleted on the server", async () => {
+  const wiki = newWiki({ "bleibt.md": "b" });
+  for (const [path, text] of Object.entries(numbered(10))) write(wiki, `A/B/${path}`, text);
+  await sync(wiki);
+  rmSync(join(wiki, "A"), { recursive: true });
+  expect(await sync(wiki)).toMatchObject({ deletedRemote: 10, conflicts: [] });
+  expect(trashOf(wiki)).toEqual(expect.arrayContaining(Object.keys(numbered(10))));
+  expect(readdirSync(wiki)).not.toContain("A");
+  expect(restoreFromTrash(wiki, "N3.md")).toEqual({ relPath: "A/B/N3.md" });
+  expect(notesOf(wiki)).toEqual({ "bleibt.md": "b", "A/B/N3.md": "Notiz xxx" });
 });
 
 test("another server folder deletes nothing", async () => {

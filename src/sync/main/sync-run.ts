@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import { takeTurns } from "../../wiki/main/turns";
 import type { SyncResult } from "../common/records";
-import { refuseMassDeletion } from "./mass-deletion";
+import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
 import {
   isOversizedRemote,
   isSameState,
@@ -60,7 +60,8 @@ export async function performSyncAll(connection: SyncConnection): Promise<SyncRe
     conflicts: unsafe.map(describeUnsafe),
   };
   const manifest = new Map(files.flatMap(({ key, entry }) => (entry ? [[key, entry]] : [])));
-  const place: SyncPlace = { client, projectPath, madeFolders: new Set() };
+  const keepsDeleted = isMostlyGone("local", files);
+  const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted };
   const nextTurn = takeTurns();
   let lastSave = Date.now();
   try {
