@@ -34,6 +34,12 @@ export function encode(value: unknown, bytes: BytesCodec): Plain {
   throw new TypeError(`A ${typeof value} cannot leave its process.`);
 }
 
+/** Most messages hold nothing special and are ready as they are parsed. */
+export function decodeText(text: string, bytes: BytesCodec): unknown {
+  const value = JSON.parse(text) as Plain;
+  return text.includes('"$"') ? decode(value, bytes) : value;
+}
+
 export function decode(value: Plain, bytes: BytesCodec): unknown {
   if (value === null || typeof value !== "object") return value;
   if (Array.isArray(value)) return value.map((item) => decode(item, bytes));

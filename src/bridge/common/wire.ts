@@ -11,14 +11,16 @@ export interface ListPosition {
   known: number | null;
 }
 
-export type FromBackEnd = { result: Plain } | { error: string } | { portion: ListPortion };
+/** Values are encoded when the back end writes them and decoded when a page reads them. */
+export type FromBackEnd<Value = Plain> =
+  { result: Value } | { error: string } | { portion: ListPortion<Value> };
 
-export interface ListPortion {
+export interface ListPortion<Value = Plain> {
   answer: number;
   /** The answer that `steps` copies from, or null when everything is new. */
   base: number | null;
   /** A pair copies `count` items from `start` of the base; everything else is a new item. */
-  steps: ({ copy: [start: number, count: number] } | { items: Plain[] })[];
+  steps: ({ copy: [start: number, count: number] } | { items: Value[] })[];
   done: boolean;
 }
 

@@ -1,7 +1,7 @@
 // Makes a page's bridge object from its table of members. The object can be called and not changed.
 import { onPosted, sendMessage } from "../../desktop/page/transport";
 import type { BytesCodec, Plain } from "../common/codec";
-import { decode, encode } from "../common/codec";
+import { decodeText, encode } from "../common/codec";
 import type {
   BridgeObject,
   Member,
@@ -27,10 +27,8 @@ export function createBridgeObject<T extends MemberTable>(members: T): BridgeObj
 
 export function listenForEvents(): void {
   onPosted((text) => {
-    const { event, payload } = JSON.parse(text) as PostedEvent;
-    for (const listener of [...(listeners.get(event) ?? [])]) {
-      listener.call(decode(payload, bytesAsText));
-    }
+    const { event, payload } = decodeText(text, bytesAsText) as PostedEvent;
+    for (const listener of [...(listeners.get(event) ?? [])]) listener.call(payload);
   });
 }
 
@@ -45,7 +43,7 @@ function createRequest({ channel, count, textOnly }: RequestMember) {
     if (LIST_CHANNELS.has(channel))
       return requestList(channel, (message) => exchange(channel, message));
     const answer = await exchange(channel, { channel, arguments: await encodeArguments(args) });
-    return "result" in answer ? decode(answer.result, bytesAsText) : undefined;
+    return "result" in answer ? answer.result : undefined;
   };
 }
 
@@ -61,8 +59,9 @@ function createSubscription({ channel, lifetime, silent }: SubscriptionMember) {
   };
 }
 
-async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEnd> {
-  const answer = JSON.parse(await sendMessage(JSON.stringify(message))) as FromBackEnd;
+async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEnd<unknown>> {
+  const text = await sendMessage(JSON.stringify(message));
+  const answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
   if ("error" in answer) throw cleanIpcError(channel, answer.error);
   return answer;
 }

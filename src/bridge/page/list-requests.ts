@@ -3,8 +3,6 @@
 // them.
 
 import type { TreeNode } from "../../wiki/common/records";
-import type { BytesCodec } from "../common/codec";
-import { decode } from "../common/codec";
 import { treeOfRows } from "../common/tree-rows";
 import type { FromBackEnd, ToBackEnd } from "../common/wire";
 
@@ -17,7 +15,10 @@ const held = new Map<string, Held>();
 /** One request a channel at a time: each answer builds on the one before. */
 const queues = new Map<string, Promise<unknown>>();
 
-type Exchange = (message: ToBackEnd) => Promise<FromBackEnd>;
+/** Asked for at once, so that a portion is on its way while the one before is read. */
+const PORTIONS_AHEAD = 3;
+
+type Exchange = (message: ToBackEnd) => Promise<FromBackEnd<unknown>>;
 
 export function requestList(channel: string, exchange: Exchange): Promise<unknown[]> {
   const turn = (queues.get(channel) ?? Promise.resolve())
@@ -32,26 +33,28 @@ export function requestList(channel: string, exchange: Exchange): Promise<unknow
 async function receive(channel: string, exchange: Exchange): Promise<unknown[]> {
   const before = held.get(channel);
   const items: unknown[] = [];
-  let message: ToBackEnd = {
-    channel,
-    arguments: [],
-    list: { known: before?.answer ?? null },
-  };
+  const ahead: Promise<FromBackEnd<unknown>>[] = [];
+  let reply = await exchange({ channel, arguments: [], list: { known: before?.answer ?? null } });
   for (;;) {
-    const reply = await exchange(message);
     if (!("portion" in reply)) throw new Error("Unerwartete Antwort.");
     const { answer, base, steps, done } = reply.portion;
     const copied = base !== null && before?.answer === base ? before.items : [];
     for (const step of steps) {
-      if ("copy" in step) items.push(...copied.slice(step.copy[0], step.copy[0] + step.copy[1]));
-      else for (const item of step.items) items.push(decode(item, noBytes));
+      // Not spread into one call: a very large wiki would exceed its number of arguments.
+      const [from, start, count] =
+        "copy" in step ? [copied, ...step.copy] : [step.items, 0, step.items.length];
+      for (let index = start; index < start + count; index += 1) items.push(from[index]);
     }
     if (done) {
       held.set(channel, { answer, items });
       return items;
     }
-    message = { continue: channel, answer };
+    while (ahead.length < PORTIONS_AHEAD) {
+      const next = exchange({ continue: channel, answer });
+      // Those beyond the end, or behind a failure, are never awaited.
+      next.catch(() => undefined);
+      ahead.push(next);
+    }
+    reply = await (ahead.shift() as Promise<FromBackEnd<unknown>>);
   }
 }
-
-const noBytes: BytesCodec = { write: () => null, read: () => new Uint8Array() };
