@@ -540,8 +540,12 @@ declare module "gi://WebKit2?version=4.1" {
       register_uri_scheme_as_secure(scheme: string): void;
       register_uri_scheme_as_cors_enabled(scheme: string): void;
     }
+    class MemoryPressureSettings {
+      set_poll_interval(seconds: number): void;
+    }
     class WebContext extends GObject.Object {
       constructor(properties: {
+        memory_pressure_settings: MemoryPressureSettings;
         website_data_manager: WebsiteDataManager;
         process_swap_on_cross_site_navigation_enabled: boolean;
       });

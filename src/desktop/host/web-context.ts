@@ -3,6 +3,8 @@ import GLib from "gi://GLib";
 import WebKit from "gi://WebKit2?version=4.1";
 import type { HostOptions } from "../protocol";
 
+const SECONDS_BETWEEN_MEMORY_CHECKS = 3600;
+
 export function createWebContext(
   { dataFolder, automation }: HostOptions,
   getFirstView: () => WebKit.WebView | undefined,
@@ -11,7 +13,11 @@ export function createWebContext(
     base_data_directory: `${dataFolder}/data`,
     base_cache_directory: `${dataFolder}/cache`,
   });
+  // Each look at the memory holds the page up for about 100 ms, by default twice a minute.
+  const memory = new WebKit.MemoryPressureSettings();
+  memory.set_poll_interval(SECONDS_BETWEEN_MEMORY_CHECKS);
   const context = new WebKit.WebContext({
+    memory_pressure_settings: memory,
     website_data_manager: manager,
     // A page never leaves its document, so it never needs another process.
     process_swap_on_cross_site_navigation_enabled: false,
