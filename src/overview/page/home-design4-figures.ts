@@ -135,13 +135,19 @@ function careFigure(care: LateFigures["care"], notes: number): Figure {
   };
   if (!care) return figure;
   const count = care.brokenLinks;
-  const links = pluralWord(count, t("home.linkSingular"), t("home.linkPlural"));
   return {
     ...figure,
     value: `${calculateKnowledgeHealthScore(notes, count, care.emptyNotes)}%`,
-    sub: count === 0 ? t("home.brokenLinksZero") : t("home.brokenLinksCount", { count, links }),
+    sub: brokenLinksText(count),
     tone: count === 0 ? "green" : "warning",
   };
+}
+
+function brokenLinksText(count: number): string {
+  if (count === 0) return t("home.brokenLinksZero");
+  // The text for several doesn't bend to one.
+  if (count === 1) return `1 ${t("knowledgeCareView.kpiBrokenLinkSingular")} →`;
+  return t("home.brokenLinksCount", { count, links: t("home.linkPlural") });
 }
 
 function figureCard({ id, icon, label, value, sub, tone, route }: Figure): HTMLElement {

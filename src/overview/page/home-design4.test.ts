@@ -82,7 +82,7 @@ test("the figures come from the texts and the inbox; without the texts nothing i
   const figure = (id: string) => texts(`#${id} > :not(.d4-kpi-top)`);
   expect(figure("d4KpiLinks")).toEqual(["7", "3.5 Links / Notiz"]);
   expect(figure("d4KpiIncoming")).toEqual(["2", "2 Clips zu verarbeiten →"]);
-  expect(figure("d4KpiCare")).toEqual(["93%", "1 defekte Link →"]);
+  expect(figure("d4KpiCare")).toEqual(["93%", "1 defekter Link →"]);
   expect(find("#d4KpiCare").getAttribute("aria-label")).toBe("Wissenspflege: 93%");
 
   fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
