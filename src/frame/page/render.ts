@@ -126,10 +126,6 @@ export async function render(): Promise<void> {
   if (isCurrent() && els.contentScroll.scrollTop < offset) els.contentScroll.scrollTop = offset;
 }
 
-export function renderActiveHome(): Promise<void> {
-  return (HOME[activeUiDesign()] ?? HOME.classic)("");
-}
-
 export function renderActiveIncoming(): Promise<void> {
   return (INCOMING[activeUiDesign()] ?? INCOMING.classic)("");
 }

@@ -1,11 +1,12 @@
 // The searchable sheet of all shortcuts.
+import { Keyboard, Search } from "lucide-static";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { closeManagedDialogs, dialogCloseX, openSmallDialog, type SmallDialog } from "./dialog";
 import { focusElement } from "./dialog-focus";
 import { element } from "./element";
 import { localizeKeyCombo } from "./key-names";
-import { lineIcon } from "./line-icons";
 import { activeUiDesign } from "./render";
+import { svgIcon } from "./svg-icon";
 
 interface ShortcutRow {
   /** With the German names of the keys. */
@@ -115,7 +116,7 @@ export function showShortcutsCheatsheet(): void {
         element(
           "div",
           { class: "shortcuts-title prompt-title" },
-          lineIcon("keyboard"),
+          svgIcon(Keyboard),
           t("shortcuts.title"),
         ),
         closeX,
@@ -123,7 +124,7 @@ export function showShortcutsCheatsheet(): void {
       element(
         "div",
         { class: "shortcuts-search-wrap" },
-        lineIcon("search"),
+        svgIcon(Search),
         search,
         element("kbd", { class: "shortcuts-search-kbd", "aria-hidden": "true" }, "ESC"),
       ),

@@ -36,7 +36,6 @@ export function isSidebarFullyVisible(): boolean {
   return !document.body.classList.contains("sidebar-collapsed");
 }
 
-export const openSidebar = (): void => setDrawerOpen(true);
 export const closeSidebar = (): void => setDrawerOpen(false);
 
 /** Completes when the wiki remembers it. */

@@ -3,7 +3,7 @@
 import { Columns2, Eye, MoveVertical, PencilLine } from "lucide-static";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import { type Work, workInTurns } from "../../editor/common/steps";
-import { type OpenTextOptions, setSyncScrollEnabled } from "../../editor/page/editor";
+import type { OpenTextOptions } from "../../editor/page/editor";
 import { editorConfig } from "../../frame/page/editor-preferences";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
@@ -12,6 +12,7 @@ import { applyNoteDatesPlacement } from "../../frame/page/placements";
 import { els, setViewMode, state, VIEW_MODES } from "../../frame/page/state";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "../../frame/page/status-bar";
 import { svgIcon } from "../../frame/page/svg-icon";
+import { wireSyncScroll } from "../../frame/page/sync-scroll";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import type { TreeNode } from "../../wiki/common/records";
 import { incomingAppendNoteOptions } from "./incoming-drafts";
@@ -184,7 +185,6 @@ function buildToolbar(): HTMLElement {
 
 /** Only for as long as the page is shown. */
 function buildSyncScroll(): HTMLElement {
-  let enabled = state.project.config?.syncScrollEnabled !== false;
   const button = element(
     "button",
     {
@@ -195,16 +195,7 @@ function buildSyncScroll(): HTMLElement {
     },
     svgIcon(MoveVertical),
   );
-  const show = () => {
-    setSyncScrollEnabled(enabled);
-    button.classList.toggle("active", enabled);
-    button.setAttribute("aria-pressed", String(enabled));
-  };
-  show();
-  button.addEventListener("click", () => {
-    enabled = !enabled;
-    show();
-  });
+  wireSyncScroll(button);
   return button;
 }
 

@@ -1,11 +1,11 @@
 // Archives the note, or brings it back.
 import { Archive } from "lucide-static";
 import { element } from "../../frame/page/element";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import { archiveNoteFlow, restoreNoteFlow } from "./archive-note";
 import type { HeaderPart, ShownNote } from "./shown-note";
-import { svgIcon } from "./svg-icon";
 
 export function archiveButton(note: ShownNote): HeaderPart {
   const button = element(

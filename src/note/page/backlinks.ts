@@ -13,9 +13,9 @@ import { getSearchDocuments } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import type { SearchDocument } from "../../wiki/common/records";
-import { svgIcon } from "./svg-icon";
 
 /** Writes nothing once `isCurrent` answers that the page shows another note. */
 export async function renderIncomingLinks(

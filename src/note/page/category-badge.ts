@@ -9,12 +9,11 @@ import { moveEntry } from "../../frame/page/filesystem";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import type { PickerEntry } from "../../frame/page/picker-dialog";
 import { state } from "../../frame/page/state";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
-
 import { chooseFromMenu, wireMenuButton } from "./button-menu";
 import type { HeaderPart, ShownNote } from "./shown-note";
-import { svgIcon } from "./svg-icon";
 
 export function categoryBadge(note: ShownNote): HeaderPart {
   const name = element("span", { class: "category-badge-name" });

@@ -13,12 +13,12 @@ import { showFailure } from "../../frame/page/failure-dialog";
 import { features } from "../../frame/page/features";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { state } from "../../frame/page/state";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
 import { chooseFromMenu, signedLabel } from "./button-menu";
 import { noteIndex } from "./shown-note";
-import { svgIcon } from "./svg-icon";
 
 interface Export {
   label: MessageKey;

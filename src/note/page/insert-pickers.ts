@@ -2,6 +2,7 @@
 import { insertAtCursor } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
 import { hasJustClosedItsMenu } from "../../frame/page/menu-button";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import { followArrowKeys } from "./arrow-keys";
 import {
@@ -10,7 +11,6 @@ import {
   SUMMEN_CHECKLISTE_TEMPLATES,
 } from "./insert-tables";
 import { openPopover, type PopoverPlace } from "./popover";
-import { svgIcon } from "./svg-icon";
 
 interface Block {
   icon: Element | string;

@@ -13,9 +13,9 @@ import {
   manageModalDialog,
 } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
-import { svgIcon } from "./svg-icon";
 import { createTableGrid, type EditedTable } from "./table-grid";
 
 /** The index is that of the preview. A table that is written as HTML can't be edited. */

@@ -3,8 +3,8 @@ import { TextAlignCenter, TextAlignEnd, TextAlignStart } from "lucide-static";
 import type { ColumnAlignment, MarkdownTable } from "../../editor/common/markdown-tables";
 import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { type MessageKey, t } from "../../i18n/page/i18n";
-import { svgIcon } from "./svg-icon";
 
 export type EditedTable = Pick<MarkdownTable, "headers" | "alignments" | "rows">;
 

@@ -12,6 +12,7 @@ import { element } from "../../frame/page/element";
 import { showFailure } from "../../frame/page/failure-dialog";
 import type { NoteTemplate, TemplateChoice } from "../../frame/page/features";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import {
   builtinTemplates,
@@ -19,7 +20,6 @@ import {
   defaultTemplate,
   storeCustomTemplates,
 } from "./note-templates";
-import { svgIcon } from "./svg-icon";
 
 const ENTRY = ".template-picker-btn";
 const NO_TEMPLATE = { none: true } as const;

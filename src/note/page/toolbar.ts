@@ -1,13 +1,15 @@
 // The toolbar between the header and the text of a note.
 import { Columns2, Eye, Focus, MoveVertical, PencilLine } from "lucide-static";
 import { element } from "../../frame/page/element";
+import { setProjectSetting } from "../../frame/page/filesystem";
 import { toggleFocusMode } from "../../frame/page/focus-mode";
 import { localizeKeyCombo } from "../../frame/page/key-names";
+import { svgIcon } from "../../frame/page/svg-icon";
+import { wireSyncScroll } from "../../frame/page/sync-scroll";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { wireMenuButton } from "./button-menu";
-import { svgIcon } from "./svg-icon";
 import { DOCUMENT, HISTORY, type ToolbarCommand, WRITING } from "./toolbar-commands";
-import { wireSyncScroll, wireViewToggle } from "./view-mode";
+import { wireViewToggle } from "./view-mode";
 
 const VIEWS: [mode: string, icon: string, name: MessageKey, hint: MessageKey][] = [
   ["editor", PencilLine, "editor.viewEditorTitle", "editor.viewEditor"],
@@ -32,7 +34,9 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
     run: () => {},
   });
   syncScroll.classList.add("icon-btn", "sync-scroll-toggle");
-  wireSyncScroll(syncScroll);
+  wireSyncScroll(syncScroll, (enabled) => {
+    setProjectSetting("syncScrollEnabled", enabled).catch(() => {});
+  });
   const focusMode = button({
     id: "btnFocusMode",
     icon: Focus,

@@ -1,6 +1,5 @@
 // Shows editor, preview or both. Every page with an editor beside a preview has the same elements and
 // shares one mode; a note's page also stores what is chosen there.
-import { setSyncScrollEnabled } from "../../editor/page/editor";
 import { setProjectSetting } from "../../frame/page/filesystem";
 import { focusCurrentWritingArea } from "../../frame/page/focus-mode";
 import { setViewMode, state, VIEW_MODES } from "../../frame/page/state";
@@ -44,22 +43,6 @@ export function wireViewToggle(toggle: HTMLElement): void {
     setViewMode(mode);
     applyViewMode();
     setProjectSetting("viewMode", mode).catch(() => {});
-  });
-}
-
-/** The choice stays while another mode makes it meaningless. */
-export function wireSyncScroll(button: HTMLElement): void {
-  let enabled = state.project.config?.syncScrollEnabled !== false;
-  const show = () => {
-    setSyncScrollEnabled(enabled);
-    button.classList.toggle("active", enabled);
-    button.setAttribute("aria-pressed", String(enabled));
-  };
-  show();
-  button.addEventListener("click", () => {
-    enabled = !enabled;
-    show();
-    setProjectSetting("syncScrollEnabled", enabled).catch(() => {});
   });
 }
 

@@ -8,8 +8,8 @@ import {
 } from "../../frame/page/dialog";
 import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
-import { svgIcon } from "./svg-icon";
 import { suggestNotes } from "./wikilink-suggestions";
 
 export interface WikiLink {

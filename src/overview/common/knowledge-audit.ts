@@ -1,5 +1,5 @@
 // Which notes need attention: those that link to missing notes, those without tags, and empty ones.
-import { finish, type Steps } from "../../editor/common/steps";
+import type { Steps } from "../../editor/common/steps";
 import {
   foldTitle,
   titlesLinkedFrom,
@@ -33,13 +33,10 @@ export const { compare: compareTitles } = new Intl.Collator("de", {
   numeric: true,
 });
 
-/** By the title of the note that holds the link, then by its target. */
-export const findBrokenWikiLinks = (
-  notes: readonly NoteNode[],
-  documents: readonly SearchDocument[],
-): BrokenLink[] => finish(searchBrokenWikiLinks(notes, documents));
-
-/** The same in steps: a wiki can hold ten thousand texts. */
+/**
+ * By the title of the note that holds the link, then by its target. In steps: a wiki can hold ten
+ * thousand texts.
+ */
 export function* searchBrokenWikiLinks(
   notes: readonly NoteNode[],
   documents: readonly SearchDocument[],

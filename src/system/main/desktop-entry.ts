@@ -46,11 +46,6 @@ export function extractExecCommand(exec: string): string {
   return unescapePercent(readQuoted(value, 0).token);
 }
 
-/** Takes what is wrong as it stands. */
-export function parseExecArgv(exec: string): string[] {
-  return splitExec(exec).argv;
-}
-
 /** Null for a value that no careful writer leaves behind. */
 export function parseExecArgvStrict(exec: string): string[] | null {
   const { argv, sound } = splitExec(exec);

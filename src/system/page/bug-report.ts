@@ -1,5 +1,6 @@
 // Helps to report a bug: shows what the report will say of the installation, and opens the form for a
 // new issue in the browser. Nothing of a diagnostic report goes along.
+import { Bug, Info } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
 import {
   closeManagedDialogs,
@@ -8,7 +9,7 @@ import {
   openSmallDialog,
 } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
-import { lineIcon } from "../../frame/page/line-icons";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import { type DiagnosticReportMeta, splitProductVersion } from "../common/diagnostics";
 import { formatReportLabel, showDiagnosticsDialog } from "./diagnostics-ui";
@@ -48,7 +49,7 @@ export async function showBugReportModal(): Promise<void> {
   closeX.setAttribute("aria-label", t("app.backupError.closeX"));
   const cancel = dialogButton("cancel", t("app.cancel"));
   const open = dialogButton("open-codeberg", t("app.bug.openCodeberg"), "primary");
-  const title = element("div", { class: "prompt-title bug-report-title" }, lineIcon("bug"));
+  const title = element("div", { class: "prompt-title bug-report-title" }, svgIcon(Bug));
   title.append(t("app.bug.title"));
   const { answer } = openSmallDialog({
     content: [
@@ -64,7 +65,7 @@ export async function showBugReportModal(): Promise<void> {
       element(
         "p",
         { class: "dialog-message bug-report-note" },
-        lineIcon("info"),
+        svgIcon(Info),
         element("span", {}, t("app.bug.note")),
       ),
       ...(latest ? [reportCard(latest)] : []),

@@ -1,8 +1,9 @@
 // The dialog with the saved diagnostic reports: one at a time, as cards and as the text to copy.
+import { Clipboard, Terminal } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { dialogButton, dialogCloseX, openSmallDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
-import { lineIcon } from "../../frame/page/line-icons";
+import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import type { DiagnosticReportMeta } from "../common/diagnostics";
 import { formatReportTime, summaryCards } from "./diagnostics-cards";
@@ -32,7 +33,7 @@ export async function showDiagnosticsDialog({
       element(
         "div",
         { class: "diagnostics-header" },
-        lineIcon("terminal"),
+        svgIcon(Terminal),
         title,
         element(
           "span",
@@ -89,7 +90,7 @@ function buildReportView(reports: DiagnosticReportMeta[]) {
       "aria-label": t("app.diag.copyTitle"),
       disabled: true,
     },
-    lineIcon("clipboard"),
+    svgIcon(Clipboard),
     copyLabel,
   );
   const toolbar = element(
