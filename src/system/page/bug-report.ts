@@ -47,7 +47,9 @@ export async function showBugReportModal(): Promise<void> {
   const closeX = dialogCloseX();
   closeX.title = t("app.backupError.closeX");
   closeX.setAttribute("aria-label", t("app.backupError.closeX"));
-  const cancel = dialogButton("cancel", t("app.cancel"));
+  // A build that names no home page has no form to lead to.
+  const hasForm = APPLICATION_HOMEPAGE !== "";
+  const cancel = dialogButton("cancel", t(hasForm ? "app.cancel" : "app.about.close"));
   const open = dialogButton("open-codeberg", t("app.bug.openCodeberg"), "primary");
   const title = element("div", { class: "prompt-title bug-report-title" }, svgIcon(Bug));
   title.append(t("app.bug.title"));
@@ -62,20 +64,15 @@ export async function showBugReportModal(): Promise<void> {
         chip(t("app.bug.platform"), facts.platform),
         chip(facts.shell.name, facts.shell.version),
       ),
-      element(
-        "p",
-        { class: "dialog-message bug-report-note" },
-        svgIcon(Info),
-        element("span", {}, t("app.bug.note")),
-      ),
+      ...(hasForm ? [formNote()] : []),
       ...(latest ? [reportCard(latest)] : []),
-      element("div", { class: "prompt-actions" }, cancel, open),
+      element("div", { class: "prompt-actions" }, cancel, ...(hasForm ? [open] : [])),
     ],
     dismissed: undefined,
     surfaceClass: "bug-report-modal",
     titleElement: title,
     initialFocus: closeX,
-    primaryAction: open,
+    primaryAction: hasForm ? open : cancel,
   });
   for (const button of [closeX, cancel]) button.addEventListener("click", () => answer(undefined));
   open.addEventListener("click", () => {
@@ -91,6 +88,15 @@ async function readLatestReport(): Promise<DiagnosticReportMeta | null> {
   } catch {
     return null;
   }
+}
+
+function formNote(): HTMLElement {
+  return element(
+    "p",
+    { class: "dialog-message bug-report-note" },
+    svgIcon(Info),
+    element("span", {}, t("app.bug.note")),
+  );
 }
 
 function chip(label: string, value: string): HTMLElement {
