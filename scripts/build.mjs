@@ -102,6 +102,9 @@ export async function build() {
       outdir: "dist/pages",
       format: "esm",
       splitting: true,
+      // Less to read at every start; names stay for the reports of failures.
+      minifyWhitespace: true,
+      minifySyntax: true,
       chunkNames: "chunks/[name]-[hash]",
       target: "safari17",
     }),
