@@ -1,52 +1,86 @@
-/** A plugin used more than it may. */
-export interface PluginLimitViolation {
-  pluginId: string;
-  pluginName: string;
-  reason: string;
-  value: number;
-  limit: number;
-}
+import type {
+  ActivityListEntry,
+  NoteProposal,
+  NoteProposalDecision,
+  OpenDirtyQuery,
+  PlanAppliedInfo,
+  PlanApprovalRequest,
+  PlanDecision,
+  PlanUndoResult,
+  PluginAccessOverview,
+  PluginAccessRules,
+  PluginCommand,
+  PluginInstallResult,
+  PluginInvokeResult,
+  PluginLimits,
+  PluginLimitViolation,
+  PluginListEntry,
+  PluginPanel,
+  PluginResourceReport,
+  PluginSettingsView,
+  PluginStreamEvent,
+  PluginTaskSummary,
+  SettingResult,
+  SettingValue,
+  SwitchResult,
+  UndoResult,
+  UninstallResult,
+} from "./records";
+
+export type Opened = { ok: true } | { ok: false; error: string };
 
 export interface PluginsRequests {
-  "dashboard:taskSummary": () => unknown;
-  "plugins:list": () => unknown;
-  "plugins:setEnabled": (id: string, enabled: boolean) => unknown;
-  "plugins:uninstall": (id: string) => unknown;
-  "plugins:openFolder": () => unknown;
-  "plugins:openDocs": () => unknown;
-  "plugins:install": () => unknown;
-  "plugins:commands": () => unknown;
-  "plugins:panels": () => unknown;
-  "plugins:getSettings": (id: string) => unknown;
-  "plugins:setSetting": (id: string, key: string, value: unknown) => unknown;
-  "plugins:resetSettings": (id: string) => unknown;
-  "plugins:invoke": (pluginId: string, method: string, params: unknown) => unknown;
-  "plugins:confirmPlanResult": (planId: string, decision: unknown) => unknown;
-  "plugins:openDirtyReply": (queryId: number, dirty: boolean) => unknown;
-  "plugins:setWriteAccess": (enabled: boolean) => unknown;
-  "plugins:emergencyStop": () => unknown;
-  "plugins:getActivity": () => unknown;
-  "plugins:undo": (undoId: string) => unknown;
-  "plugins:undoPlan": (planId: string) => unknown;
-  "plugins:resources": () => unknown;
-  "plugins:setLimits": (memoryMB: number) => unknown;
-  "plugins:getAccess": () => unknown;
-  "plugins:setAccess": (rules: unknown) => unknown;
-  "plugins:confirmCreateResult": (requestId: string, decision: unknown) => unknown;
+  "dashboard:taskSummary": () => PluginTaskSummary;
+  "plugins:list": () => { pluginsDir: string; plugins: PluginListEntry[] };
+  "plugins:setEnabled": (id: string, enabled: boolean) => SwitchResult;
+  "plugins:uninstall": (id: string) => UninstallResult;
+  "plugins:openFolder": () => Opened;
+  "plugins:openDocs": () => Opened;
+  "plugins:install": () => PluginInstallResult;
+  "plugins:commands": () => PluginCommand[];
+  "plugins:panels": () => PluginPanel[];
+  "plugins:getSettings": (id: string) => PluginSettingsView | null;
+  "plugins:setSetting": (id: string, key: string, value: SettingValue) => SettingResult;
+  "plugins:resetSettings": (id: string) => SettingResult;
+  "plugins:invoke": (pluginId: string, method: string, params: unknown) => PluginInvokeResult;
+  "plugins:confirmPlanResult": (planId: string, decision: PlanDecision) => { ok: boolean };
+  "plugins:openDirtyReply": (queryId: number, dirty: boolean) => { ok: boolean };
+  "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };
+  "plugins:emergencyStop": () => { ok: true };
+  "plugins:getActivity": () => { enabled: boolean; log: ActivityListEntry[] };
+  "plugins:undo": (undoId: string) => UndoResult;
+  "plugins:undoPlan": (planId: string) => PlanUndoResult;
+  "plugins:resources": () => PluginResourceReport;
+  "plugins:setLimits": (
+    memoryMB: number,
+  ) => { ok: true; limits: PluginLimits } | { ok: false; error: "invalid-value" };
+  "plugins:getAccess": () => PluginAccessOverview;
+  "plugins:setAccess": (
+    rules: PluginAccessRules,
+  ) => ({ ok: true } & PluginAccessOverview) | { ok: false; error: "no-project" };
+  "plugins:confirmCreateResult": (
+    requestId: string,
+    decision: NoteProposalDecision,
+  ) => { ok: boolean };
 }
 
 export interface PluginsEvents {
   "plugins:changed": { id: string };
-  "plugins:settingsChanged": unknown;
+  "plugins:settingsChanged": { id: string };
   "plugins:openNote": { relPath: string };
-  "plugins:confirmPlan": unknown;
-  "plugins:confirmPlanCancel": unknown;
-  "plugins:planApplied": unknown;
-  "plugins:queryOpenDirty": unknown;
+  "plugins:confirmPlan": PlanApprovalRequest;
+  "plugins:confirmPlanCancel": { planId: string };
+  "plugins:planApplied": PlanAppliedInfo;
+  "plugins:queryOpenDirty": OpenDirtyQuery;
   "plugins:emergencyStopped": Record<string, never>;
-  "plugins:limitExceeded": PluginLimitViolation;
-  "plugins:confirmCreate": unknown;
-  "plugins:confirmCreateCancel": unknown;
-  "plugins:notesChanged": unknown;
-  "plugins:stream": unknown;
+  "plugins:limitExceeded": PluginLimitViolation & { pluginName: string };
+  "plugins:confirmCreate": NoteProposal;
+  "plugins:confirmCreateCancel": { requestId: string };
+  "plugins:notesChanged": {
+    pluginId: string;
+    pluginName: string;
+    title: string;
+    relPath: string;
+  };
+  "plugins:stream": PluginStreamEvent;
 }

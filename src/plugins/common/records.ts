@@ -1,0 +1,360 @@
+// The records of the plugin system that both processes know: what a plugin declares, what the user
+// has allowed it, and what the application tells the page about it.
+
+export type PermissionLevel = "low" | "medium" | "high";
+
+export interface PermissionInfo {
+  id: string;
+  /** In the language of the interface. */
+  label: string;
+  level: PermissionLevel;
+}
+
+export type CommandPlace = "export" | "menu" | "palette" | "editor-toolbar";
+
+export interface CommandContribution {
+  id: string;
+  title: string;
+  description: string;
+  where: CommandPlace[];
+}
+
+export interface PanelContribution {
+  id: string;
+  title: string;
+  description: string;
+  /** A page below the plugin's folder. */
+  page: string;
+}
+
+export interface LanguageContribution {
+  code: string;
+  label: string;
+  flag: string;
+  locale: string;
+  spellcheck: string | null;
+  files: { app: string; main?: string; plugins?: string };
+}
+
+export type DesignLayout = "sidebar-left" | "sidebar-right" | "sidebar-top" | "sidebar-hidden";
+
+export interface DesignContribution {
+  id: string;
+  label: string;
+  description: string;
+  layout: DesignLayout;
+  css: string;
+  thumb: string | null;
+  previews: string[];
+}
+
+interface SettingBase {
+  key: string;
+  label: string;
+  description: string;
+  /** The application's own setting; the plugin never sees it. */
+  host?: true;
+}
+
+export type PluginSettingField = SettingBase &
+  (
+    | { type: "toggle"; default: boolean }
+    | { type: "text"; maxLength: number; default: string }
+    | { type: "select"; options: { value: string; label: string }[]; default: string }
+    | { type: "number"; min: number; max: number; step: number; default: number }
+  );
+
+export type SettingValue = boolean | string | number;
+export type SettingValues = Record<string, SettingValue>;
+
+export interface PluginManifest {
+  id: string;
+  name: string;
+  version: string;
+  apiVersion: 1;
+  description: string;
+  author: string;
+  minAppVersion: string | null;
+  maxAppVersion: string | null;
+  license: string;
+  repository: string;
+  dependencies: Record<string, string>;
+  capabilities: string[];
+  permissions: string[];
+  commands: CommandContribution[];
+  settings: PluginSettingField[];
+  panels: PanelContribution[];
+  /** "host:port" each. */
+  network: { hosts: string[] };
+  languages: LanguageContribution[];
+  designs: DesignContribution[];
+  background: boolean;
+}
+
+/** What reading one plugin folder gave. */
+export interface PluginRecord {
+  id: string;
+  folder: string;
+  valid: boolean;
+  manifest: PluginManifest | null;
+  errors: string[];
+  warnings?: string[];
+}
+
+/** Only an enabled plugin contributes, is served or is heard. */
+export type PluginStatus = "invalid" | "incompatible" | "disabled" | "needs-approval" | "enabled";
+
+/** What the user confirmed: permission identifiers, and "network@host:port" for each server. */
+export interface PluginGrantState {
+  enabled: boolean;
+  granted: string[];
+}
+
+export interface PluginListEntry {
+  id: string;
+  name: string;
+  version: string;
+  description: string;
+  author: string;
+  minAppVersion: string | null;
+  maxAppVersion: string | null;
+  license: string;
+  repository: string;
+  dependencies: Record<string, string>;
+  capabilities: string[];
+  hasLanguages: boolean;
+  hasDesigns: boolean;
+  permissions: PermissionInfo[];
+  commands: CommandContribution[];
+  panels: PanelContribution[];
+  networkHosts: string[];
+  background: boolean;
+  /** Absent where the description can't be read. */
+  keepRunning?: boolean;
+  status: PluginStatus;
+  errors: string[];
+  warnings: string[];
+  isBuiltin: boolean;
+}
+
+export interface PluginCommand extends CommandContribution {
+  pluginId: string;
+  pluginName: string;
+}
+
+export interface PluginPanel extends PanelContribution {
+  pluginId: string;
+  pluginName: string;
+}
+
+export interface PluginSettingsView {
+  schema: PluginSettingField[];
+  values: SettingValues;
+}
+
+export type SwitchResult =
+  | { ok: true; status: PluginStatus }
+  | { ok: false; cancelled: true }
+  | { ok: false; error: "invalid-request" | "incompatible" | "not-found"; cancelled?: undefined }
+  | { ok: false; error: "invalid-plugin"; errors: string[]; cancelled?: undefined };
+
+export type SettingResult =
+  | { ok: true; values: SettingValues }
+  | { ok: false; error: "invalid-plugin" | "unknown-setting" }
+  | { ok: false; error: "invalid-value"; message: string };
+
+export type UninstallResult =
+  | { ok: true; id: string }
+  | { ok: false; error: "invalid-id" | "builtin-protected" | "not-found"; message: string };
+
+export type PluginInstallResult =
+  | { ok: true; id: string; name: string; version: string; replaced?: boolean }
+  | { ok: false; canceled: true; message?: string }
+  | { ok: false; canceled?: undefined; message: string };
+
+/** What the back end answers to a plugin's call. */
+export type PluginInvokeResult =
+  { ok: true; result: unknown } | { ok: false; error: { code: string; message: string } };
+
+export interface PluginTaskSummary {
+  available: boolean;
+  open?: number;
+  overdue?: number;
+  /** Both numbers are lower bounds. */
+  truncated?: boolean;
+}
+
+/** Notes that the user hides from every plugin, for each wiki. */
+export interface PluginAccessRules {
+  folders: string[];
+  tags: string[];
+  notes: string[];
+}
+
+export interface PluginAccessOverview {
+  hasProject: boolean;
+  rules: PluginAccessRules;
+  folders: string[];
+  tags: string[];
+  totalCount: number;
+  blockedCount: number;
+}
+
+export interface PluginResources {
+  frames: number;
+  memoryMB: number;
+  /** In percent of one processor. */
+  cpu: number;
+  measurable: boolean;
+}
+
+export interface PluginResourceSample {
+  plugins: Record<string, PluginResources>;
+  totalMB: number;
+}
+
+export interface PluginLimits {
+  memoryMB: number;
+  cpuPercent: number;
+  cpuSeconds: number;
+  graceSeconds: number;
+  totalMB: number;
+}
+
+export interface PluginResourceReport extends PluginResourceSample {
+  limits: PluginLimits;
+  memoryChoices: number[];
+}
+
+/** A plugin used more than it may. */
+export interface PluginLimitViolation {
+  pluginId: string;
+  reason: "memory" | "cpu" | "total";
+  value: number;
+  limit: number;
+}
+
+export type PluginStreamEvent = { pluginId: string; streamId: string } & (
+  | { type: "chunk"; text: string }
+  | { type: "end"; cancelled?: true }
+  | { type: "error"; message: string }
+);
+
+/** A note that a plugin would like to create. */
+export interface NoteProposal {
+  requestId: string;
+  pluginId: string;
+  pluginName: string;
+  title: string;
+  body: string;
+  tags: string[];
+}
+
+export type NoteProposalDecision =
+  { approved: true; targetRelPath: string; title: string; tags?: unknown[] } | { approved: false };
+
+export interface OpenDirtyQuery {
+  queryId: number;
+  paths: string[];
+}
+
+export type PlanActionType =
+  | "append"
+  | "edit"
+  | "replace"
+  | "create-category"
+  | "move"
+  | "delete"
+  | "rename"
+  | "pin"
+  | "unpin"
+  | "archive"
+  | "unarchive"
+  | "save-template";
+
+export interface DiffSummary {
+  removed: string[];
+  added: string[];
+  removedCount: number;
+  addedCount: number;
+  truncated: boolean;
+  beforeLines: number;
+}
+
+export type PlanWarning =
+  | "almost-all"
+  | { code: "missing-link-target"; message: string; targets: string[] }
+  | { code: "non-empty-category"; message: string; count: number }
+  | { code: "broken-links"; message: string; linkingNotes: string[] }
+  | { code: "links-not-updated"; message: string };
+
+export interface PlanPreview {
+  beforeLines: string[];
+  afterLines: string[];
+  addedLines: number;
+  removedLines: number;
+}
+
+/** One planned change as the approval dialog shows it, without the full texts of the note. */
+export interface PlanDialogItem {
+  index: number;
+  type: PlanActionType;
+  path: string;
+  title: string;
+  summary: string;
+  diff: DiffSummary | null;
+  warnings: PlanWarning[];
+  command?: true;
+  linkUpdate?: true;
+  /** The renamed note's path, for an update of a link to it. */
+  linkedFromRenamePath?: string;
+  entryKind?: "note" | "category";
+  newPath?: string;
+  category?: string;
+  /** Ticked when absent. */
+  defaultChecked?: boolean;
+  preview?: PlanPreview;
+}
+
+export interface PlanApprovalRequest {
+  planId: string;
+  pluginId: string;
+  pluginName: string;
+  items: PlanDialogItem[];
+}
+
+export interface PlanDecision {
+  /** The `index` of each approved item. */
+  approved: number[];
+}
+
+export interface PlanAppliedInfo {
+  planId: string;
+  pluginId: string;
+  pluginName: string;
+  applied: number;
+  total: number;
+  changed: { title: string; relPath: string }[];
+}
+
+/** A line of the activity log as the settings show it. */
+export interface ActivityListEntry {
+  at: string;
+  pluginId: string;
+  pluginName: string;
+  action: string;
+  title: string;
+  relPath?: string;
+  /** Null when nothing can be taken back (any more). */
+  undoId: string | null;
+}
+
+export type UndoResult =
+  | { ok: true; title: string; path?: string }
+  | { ok: false; reason: "gone" | "changed" | "missing" | "error" | "invalid" };
+
+export interface PlanUndoResult {
+  ok: boolean;
+  undone: number;
+  failed: number;
+}
