@@ -50,7 +50,8 @@ import { registerSyncIpc } from "./sync/main/sync-ipc";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
 import { getSyncStatusSnapshot, resetSyncRuntimeStatus } from "./sync/main/sync-status";
 import { requireStorableUrl } from "./sync/main/webdav-client";
-import { type System, startSystem, syncAppImageIntegration } from "./system/main/start-system";
+import { surviveProcessFailures } from "./system/main/diagnostic-hooks";
+import { renewLaunchers, type System, startSystem } from "./system/main/start-system";
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
@@ -122,13 +123,14 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   running = shell;
   quitOnSignals(shell);
   installIpcSenderGuard(registry, () => [shell.mainWindow, shell.wizardWindow]);
-  syncAppImageIntegration();
+  renewLaunchers();
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
   registerRequests(shell, system, backups, inbox);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
+  surviveProcessFailures();
 }
 
 /** Each module registers on its own: one that fails never keeps the window from opening. */

@@ -2,14 +2,12 @@
 // anywhere.
 import { unlinkSync } from "node:fs";
 import { homedir } from "node:os";
-import { join } from "node:path";
 import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
-import { LINUX_DESKTOP_ID } from "./autostart-entry";
 
 export interface AutostartDeps {
   platform: NodeJS.Platform;
   env: NodeJS.ProcessEnv;
-  /** The program that a start at log-in would run. */
+  /** Runs the application's script: at log-in the search path may hold no such program. */
   execPath: string;
   isPackaged: boolean;
   getHome(): string;
@@ -37,7 +35,7 @@ export function defaultDeps(): AutostartDeps {
   return {
     platform: process.platform,
     env: process.env,
-    execPath: packaged ? join(applicationFolder, "bin", LINUX_DESKTOP_ID) : process.execPath,
+    execPath: process.execPath,
     isPackaged: packaged,
     getHome: homedir,
     getAppPath: () => applicationFolder,

@@ -12,8 +12,8 @@ export const OWNED_MARKER_KEY = "X-Vrelka-Wiki-Autostart";
 export const OWNED_MARKER_VALUE = "true";
 const OWNED_COMMENT = "Vrelka-Wiki Autostart";
 
-/** The program that runs the application from its source folder. */
-const DEVELOPMENT_RUNTIME = "node";
+/** The program that runs the application; some systems add its version to the name. */
+const RUNTIME = /^node(?:js)?[-.\d]*(?:\.exe)?$/i;
 
 export function buildAutostartArgs(startMinimized: boolean): string[] {
   return startMinimized ? ["--hidden", "--autostart"] : ["--autostart"];
@@ -61,7 +61,7 @@ export function isOwnedVrelkaWikiEntry(entry: DesktopEntry): boolean {
   const isMarked = marker === OWNED_MARKER_VALUE;
   const [command = "", folder = ""] = argv;
   if (argv.length === 1) return isMarked || isLegacyVrelkaWikiExecutable(command);
-  if (argv.length !== 2 || !isDevelopmentRuntime(command)) return false;
+  if (argv.length !== 2 || !RUNTIME.test(basename(command))) return false;
   return isMarked || basename(folder).toLowerCase() === LINUX_DESKTOP_ID;
 }
 
@@ -69,12 +69,4 @@ export function isOwnedVrelkaWikiEntry(entry: DesktopEntry): boolean {
 export function isLegacyVrelkaWikiExecutable(token: string): boolean {
   const name = basename(token);
   return name === LINUX_DESKTOP_ID || /^vrelka-wiki(?:[-_.].*)?\.appimage$/is.test(name);
-}
-
-function isDevelopmentRuntime(command: string): boolean {
-  return (
-    basename(command)
-      .toLowerCase()
-      .replace(/\.exe$/, "") === DEVELOPMENT_RUNTIME
-  );
 }

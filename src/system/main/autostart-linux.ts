@@ -12,7 +12,12 @@ import {
   LEGACY_DESKTOP_ID,
   LINUX_DESKTOP_ID,
 } from "./autostart-entry";
-import { buildExecValue, extractExecCommand, parseDesktopEntry } from "./desktop-entry";
+import {
+  buildExecValue,
+  extractExecCommand,
+  parseDesktopEntry,
+  parseExecArgvStrict,
+} from "./desktop-entry";
 
 export interface AutostartInspection {
   enabled: boolean;
@@ -32,6 +37,13 @@ export interface AutostartInspection {
     | "ok";
 }
 
+/** The entry is on, but what it starts is gone. */
+const OUTDATED: ReadonlySet<AutostartInspection["reason"]> = new Set([
+  "tryexec-missing",
+  "exec-transient",
+  "exec-missing",
+]);
+
 interface LaunchTarget {
   command: string;
   prefixArgs: string[];
@@ -45,6 +57,14 @@ export function updateLinuxAutostart(enabled: boolean, startMinimized: boolean):
   const path = getAutostartDesktopFilePath();
   if (enabled) switchOn(path, startMinimized);
   else switchOff();
+}
+
+/** Does nothing where the user switched it off; a development run leaves a working entry alone. */
+export function renewLinuxAutostart(startMinimized: boolean): void {
+  const reasons = candidates().map((path) => inspectAutostartEntry(path).reason);
+  const isOn = reasons.includes("ok") && deps.isPackaged;
+  const isBroken = !reasons.includes("ok") && reasons.some((reason) => OUTDATED.has(reason));
+  if (isOn || isBroken) switchOn(getAutostartDesktopFilePath(), startMinimized);
 }
 
 export function isLinuxAutostartEnabled(): boolean {
@@ -114,7 +134,7 @@ function switchOn(path: string, startMinimized: boolean): void {
   });
   try {
     mkdirSync(dirname(path), { recursive: true });
-    atomicWriteFileSync(path, content, "utf8");
+    if (previous?.toString("utf8") !== content) atomicWriteFileSync(path, content, "utf8");
   } catch (error) {
     throw new Error(`Autostart-Eintrag konnte nicht geschrieben werden: ${messageOf(error)}`);
   }
@@ -210,22 +230,23 @@ function findObstacle(path: string | null | undefined): AutostartInspection["rea
   if (entry.get("Hidden")?.toLowerCase() === "true") return "hidden";
   if (entry.get("X-GNOME-Autostart-enabled")?.toLowerCase() === "false") return "gnome-disabled";
   if (!isOwnedVrelkaWikiEntry(entry)) return "unrelated";
-  const command = extractExecCommand(exec);
-  if (command === "") return "no-command";
+  if (extractExecCommand(exec) === "") return "no-command";
   if (isAbsolute(tryExec) && !existsSync(tryExec)) return "tryexec-missing";
-  if (isAbsolute(command) && isTransient(command)) return "exec-transient";
-  if (isAbsolute(command) && !existsSync(command)) return "exec-missing";
-  return "ok";
+  // The program, and the script that it runs.
+  const files = (parseExecArgvStrict(exec) ?? []).filter(isAbsolute);
+  if (files.some(isTransient)) return "exec-transient";
+  return files.every((file) => existsSync(file)) ? "ok" : "exec-missing";
 }
 
 function resolveLinuxLaunch(): LaunchTarget {
   const { env, execPath, isPackaged } = deps;
   if (isUsable(env.APPIMAGE)) return { command: env.APPIMAGE, prefixArgs: [] };
+  const folder = deps.getAppPath();
   if (isPackaged) {
-    if (isUsable(execPath)) return { command: execPath, prefixArgs: [] };
+    const script = join(folder, "bin", LINUX_DESKTOP_ID);
+    if (isUsable(execPath) && isUsable(script)) return { command: execPath, prefixArgs: [script] };
     throw new Error(`${NO_STABLE_PATH} (installierte App, execPath unbrauchbar oder transient).`);
   }
-  const folder = deps.getAppPath();
   if (isUsable(execPath) && folder && existsSync(folder)) {
     return { command: execPath, prefixArgs: [folder] };
   }

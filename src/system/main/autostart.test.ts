@@ -12,14 +12,17 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { AppState } from "../../wiki/main/app-state";
-import { getAutoStartSettings, setAutoStartSettings } from "./autostart";
+import { getAutoStartSettings, renewAutostart, setAutoStartSettings } from "./autostart";
 import { __resetDeps, __setDeps } from "./autostart-deps";
 import { isOwnedVrelkaWikiEntry } from "./autostart-entry";
 import { inspectAutostartEntry } from "./autostart-linux";
 import { buildExecValue, parseDesktopEntry, parseExecArgvStrict } from "./desktop-entry";
 
 let home: string;
+/** What earlier versions started. */
 let executable: string;
+let runtime: string;
+let script: string;
 let state: AppState;
 const folder = () => join(home, ".config/autostart");
 const entry = (name = "vrelka-wiki") => join(folder(), `${name}.desktop`);
@@ -46,12 +49,15 @@ function ownEntry(changes: Record<string, string> = {}): string {
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), "autostart-"));
   executable = join(home, "vrelka-wiki");
-  writeFileSync(executable, "");
+  runtime = join(home, "node");
+  script = join(home, "bin/vrelka-wiki");
+  mkdirSync(join(home, "bin"));
+  for (const file of [executable, runtime, script]) writeFileSync(file, "");
   state = {};
   __setDeps({
     platform: "linux",
     env: {},
-    execPath: executable,
+    execPath: runtime,
     isPackaged: true,
     getHome: () => home,
     getAppPath: () => home,
@@ -81,8 +87,8 @@ Type=Application
 Version=1.0
 Name=Vrelka-Wiki
 Comment=Vrelka-Wiki Autostart
-Exec="${executable}" "--hidden" "--autostart"
-TryExec=${executable}
+Exec="${runtime}" "${script}" "--hidden" "--autostart"
+TryExec=${runtime}
 StartupNotify=false
 Terminal=false
 Categories=Office;Utility;
@@ -104,15 +110,30 @@ it("starts a program whose path needs quotes, and the source folder of a develop
   expect(setAutoStartSettings({ openAtLogin: true }).openAtLogin).toBe(true);
   expect(read()).toContain(`Exec="${home}/50 %% \\$x" "--autostart"\nStartupNotify`);
 
-  const runtime = join(home, "node");
-  writeFileSync(runtime, "");
-  __setDeps({ env: {}, isPackaged: false, execPath: runtime });
+  __setDeps({ env: {}, isPackaged: false });
   expect(setAutoStartSettings({}).openAtLogin).toBe(true);
   expect(read()).toContain(`Exec="${runtime}" "${home}" "--autostart"`);
 
   __setDeps({ env: { APPDIR: home } });
   expect(inspectAutostartEntry(entry()).reason).toBe("exec-transient");
   expect(() => setAutoStartSettings({ openAtLogin: true })).toThrow("Kein stabiler ausführbarer");
+});
+
+it("is renewed at each start, unless it was switched off", () => {
+  const current = () => read().includes(`Exec="${runtime}" "${script}" "--autostart"`);
+  const moved = ownEntry({ Exec: "/old/bin/node /old/bin/vrelka-wiki --autostart" });
+  for (const entryBefore of [ownEntry(), moved]) {
+    write(entryBefore);
+    renewAutostart();
+    expect(current()).toBe(true);
+  }
+  const off = ownEntry({ Hidden: "true" });
+  write(off);
+  renewAutostart();
+  expect(read()).toBe(off);
+  rmSync(entry());
+  renewAutostart();
+  expect(existsSync(entry())).toBe(false);
 });
 
 describe("a file of somebody else", () => {

@@ -5,7 +5,11 @@ import { isRecord } from "../../wiki/main/object-utils";
 import type { AutoStartSettings } from "../common/autostart";
 import { deps } from "./autostart-deps";
 import { buildAutostartArgs } from "./autostart-entry";
-import { isLinuxAutostartEnabled, updateLinuxAutostart } from "./autostart-linux";
+import {
+  isLinuxAutostartEnabled,
+  renewLinuxAutostart,
+  updateLinuxAutostart,
+} from "./autostart-linux";
 
 /** Never raises. */
 export function getAutoStartSettings(): AutoStartSettings {
@@ -42,6 +46,16 @@ export function setAutoStartSettings(partial: unknown): AutoStartSettings {
     throw failure(`Autostart-Einstellung konnte nicht gespeichert werden: ${messageOf(error)}`);
   }
   return getAutoStartSettings();
+}
+
+/** The application or the program that runs it may lie elsewhere since the last start. Never raises. */
+export function renewAutostart(): void {
+  if (deps.platform !== "linux") return;
+  try {
+    renewLinuxAutostart(Boolean(deps.readAppState().startMinimized));
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Autostart-Eintrag nicht erneuert:", messageOf(error));
+  }
 }
 
 function applyToSystem({ openAtLogin, startMinimized }: AutoStartSettings): void {

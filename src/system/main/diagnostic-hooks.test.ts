@@ -1,6 +1,8 @@
+import { spawnSync } from "node:child_process";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { build } from "esbuild";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DesktopWindow, WindowEvents } from "../../desktop/desktop";
 import {
@@ -62,6 +64,32 @@ it("records what nothing in the process has caught, once", () => {
     "[Vrelka Wiki] Unbehandelte Promise-Ablehnung:",
     "Unbekannter Fehler",
   );
+});
+
+it("survives a failure in a timer once the application has started", async () => {
+  const run = async (started: boolean) => {
+    const { outputFiles } = await build({
+      stdin: {
+        contents: `import { observeProcessFailures, surviveProcessFailures } from "./diagnostic-hooks";
+          observeProcessFailures({ recordAutomaticDiagnostic: () => console.log("recorded") });
+          if (${started}) surviveProcessFailures();
+          setTimeout(() => { throw new Error("kaputt"); });
+          setTimeout(() => console.log("goes on"), 20);`,
+        resolveDir: import.meta.dirname,
+      },
+      bundle: true,
+      platform: "node",
+      write: false,
+      logLevel: "silent",
+    });
+    const { stdout, status } = spawnSync(process.execPath, ["-"], {
+      input: outputFiles[0]?.text,
+      encoding: "utf8",
+    });
+    return [stdout, status];
+  };
+  expect(await run(true)).toEqual(["recorded\ngoes on\n", 0]);
+  expect(await run(false)).toEqual(["recorded\n", 1]);
 });
 
 it("records a crashed page and a document that did not load, and nothing that was meant", () => {

@@ -86,6 +86,16 @@ export function observeProcessFailures(diagnostics: Diagnostics): void {
   });
 }
 
+/**
+ * From now on a failure that nothing caught, as in a timer, ends that one task and not the
+ * application. Call once the application has started: a failed start must still end the process.
+ */
+export function surviveProcessFailures(): void {
+  process.on("uncaughtException", (error) => {
+    console.error("[Vrelka Wiki] Unbehandelter Fehler:", describeFailure(error).message);
+  });
+}
+
 /** Call before the window loads its page. */
 export function attachWindowDiagnostics(
   diagnostics: Diagnostics,

@@ -56,6 +56,9 @@ describe("a text", () => {
     ["Text: Liebes Tagebuch, heute\nat x.js", "Text=<REDACTED>\nat x.js"],
     ['{"content":"Er sagte \\"nein\\"\\nund ging"}', '{"content=<REDACTED>}'],
     [`Ungültig: "${"Liebes Tagebuch ".repeat(4)}"!`, "Ungültig: <TEXT>!"],
+    ["„Befund“ nach „Arzt“ verschoben", "<TEXT> nach <TEXT> verschoben"],
+    ["„Oma “Lisi” krank“ fehlt", "<TEXT> fehlt"],
+    ["can’t move “Befund”, »Arzt« or «Arzt»", "can’t move <TEXT>, <TEXT> or <TEXT>"],
   ])("%s", (text, expected) => {
     expect(sanitize(text)).toBe(expected);
   });
@@ -66,6 +69,7 @@ describe("a text", () => {
     const diary = "Liebes Tagebuch, ".repeat(500);
     const cut = (text: string) => sanitize(text, 2000);
     expect(cut(`Ungültig: "${diary}"`)).toBe("Ungültig: <TEXT>\n<gekürzt>");
+    expect(cut(`Ungültig: „${diary}“`)).toBe("Ungültig: <TEXT>\n<gekürzt>");
     expect(cut(`{"content":"Erstens\n${diary}"}`)).toBe('{"content=<REDACTED>\n<gekürzt>');
     expect(cut(`open '/home/eva/Wiki/${diary}'`)).toBe("open '<PROJECT>/<redacted>'\n<gekürzt>");
     expect(cut("a@b.de ".repeat(285))).toMatch(/<gekürzt>$/);
@@ -88,6 +92,9 @@ describe("a text", () => {
       "'/a'a",
       '"',
       "'",
+      "„",
+      "„a“b",
+      "“",
       "token",
       "::a",
       "a.",

@@ -40,6 +40,13 @@ const QUOTED_VALUE = ['"', "'", "`"]
 const LONG_QUOTED_TEXT = ['"', "'", "`"]
   .map((quote) => `${quote}[^${quote}\\n]{48,}(?:${quote}|${CUT_END})`)
   .join("|");
+/** The application names notes in these quotes, also such as have quotes in their titles. */
+const NAMED_TEXT = [
+  `„(?:[^„“”\\n]|“[^“”\\n]*”|„[^„“”\\n]*“)*(?:[“”]|${CUT_END})`,
+  `“[^“”\\n]*(?:”|${CUT_END})`,
+  `»[^»«\\n]*(?:«|${CUT_END})`,
+  `«[^»«\\n]*(?:»|${CUT_END})`,
+].join("|");
 /** In JSON the key has quotes of its own. */
 const SEPARATOR = "[\"'`]?\\s*[:=]\\s*";
 
@@ -64,7 +71,7 @@ const RULES: readonly [pattern: RegExp, replacement: string][] = [
     "$1=<REDACTED>",
   ],
   [new RegExp(`\\b(${CONTENT})\\b${SEPARATOR}(?:${QUOTED_VALUE}|[^\\n]+)`, "gi"), "$1=<REDACTED>"],
-  [new RegExp(LONG_QUOTED_TEXT, "g"), "<TEXT>"],
+  [new RegExp(`${LONG_QUOTED_TEXT}|${NAMED_TEXT}`, "g"), "<TEXT>"],
   [/(?<![a-z0-9._%+-])[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi, "<EMAIL>"],
   [/\b\d{1,3}(?:\.\d{1,3}){3}\b/g, "<IP>"],
   // Addresses of the newer kind, whole and shortened. Clock times and device addresses go with them.

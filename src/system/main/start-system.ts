@@ -1,7 +1,7 @@
 // Starts what looks after the installation: diagnostics first, so that they see every failure.
 import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
 import { syncAppImageDesktopIntegration } from "./appimage-desktop";
-import { getAutoStartSettings } from "./autostart";
+import { getAutoStartSettings, renewAutostart } from "./autostart";
 import { setAutostartInstallation } from "./autostart-deps";
 import {
   attachWindowDiagnostics,
@@ -56,8 +56,14 @@ export function startSystem(installation: Installation): System {
   };
 }
 
+/** Both name files that may have moved since the last start. */
+export function renewLaunchers(): void {
+  renewAutostart();
+  syncAppImageIntegration();
+}
+
 /** Only an AppImage has launchers that name its file. */
-export function syncAppImageIntegration(): void {
+function syncAppImageIntegration(): void {
   const { APPIMAGE: currentAppImagePath } = process.env;
   if (process.platform !== "linux" || !currentAppImagePath) return;
   try {
