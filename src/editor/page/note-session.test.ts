@@ -163,28 +163,38 @@ it("saves until nothing is unsaved, and says when that did not succeed", async (
   expect(await overtaken).toBe(false);
 });
 
-it("saves by itself once typing pauses, after the delay that is set now", async () => {
+it("saves by itself, at the latest so long after the first unsaved change as is set now", async () => {
   open("a.md", 30);
-  type("a");
-  await vi.advanceTimersByTimeAsync(29_000);
-  type("b");
-  await vi.advanceTimersByTimeAsync(29_000);
-  expect(writes).toHaveLength(0);
-  setAutoSaveSeconds(10);
-  await vi.advanceTimersByTimeAsync(10_000);
+  for (let second = 0; second <= 28; second += 2) {
+    type(`${text}a`);
+    await vi.advanceTimersByTimeAsync(2000);
+  }
+  expect(writes).toHaveLength(1);
   await write(0).succeed("2");
   expect(onSaved).toHaveBeenCalledOnce();
 
+  // The delay begins anew with the next change, also when the user has saved meanwhile.
+  type("b");
+  await vi.advanceTimersByTimeAsync(20_000);
+  void saveNow();
+  await write(1).succeed("3");
   type("c");
-  setAutoSaveSeconds(0);
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(writes).toHaveLength(2);
+  setAutoSaveSeconds(10);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await write(2).succeed("4");
+
   type("d");
+  setAutoSaveSeconds(0);
+  type("e");
   await vi.advanceTimersByTimeAsync(400_000);
-  expect(writes).toHaveLength(1);
+  expect(writes).toHaveLength(3);
 
   // A new delay plans no save by itself.
   setAutoSaveSeconds(5);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(writes).toHaveLength(1);
+  expect(writes).toHaveLength(3);
 });
 
 it("follows a renamed note and saves it under its new path", async () => {

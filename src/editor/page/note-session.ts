@@ -92,8 +92,7 @@ export function continueSession(reports: SaveReports, autosave: number): void {
 
 /** Drops what is unsaved. A save that still runs goes on and reports nothing. */
 export function endSession(): void {
-  clearTimeout(autosaveTimer);
-  autosaveTimer = undefined;
+  stopAutosaveTimer();
   generation += 1;
   followUp = null;
   session = null;
@@ -104,11 +103,13 @@ export function noteTextChanged(): void {
   if (!session) return;
   session.revision += 1;
   session.dirty = true;
-  startAutosaveTimer();
+  // The first unsaved change sets the time: who writes without a rest is saved too.
+  if (autosaveTimer === undefined) startAutosaveTimer();
 }
 
 /** 0 switches autosave off. A save that is already planned follows the new delay. */
 export function setAutoSaveSeconds(seconds: number): void {
+  if (seconds === autosaveSeconds) return;
   autosaveSeconds = seconds;
   if (autosaveTimer !== undefined) startAutosaveTimer();
 }
@@ -184,6 +185,7 @@ async function save(
     saved.version = written.version;
     if (saved.revision === revision) {
       saved.dirty = false;
+      stopAutosaveTimer();
       reports.onSaved?.(written);
     }
   }
@@ -198,13 +200,17 @@ function endSave(): void {
 }
 
 function startAutosaveTimer(): void {
+  stopAutosaveTimer();
+  if (!autosaveSeconds) return;
+  autosaveTimer = setTimeout(() => {
+    autosaveTimer = undefined;
+    void saveNow();
+  }, autosaveSeconds * 1000);
+}
+
+function stopAutosaveTimer(): void {
   clearTimeout(autosaveTimer);
-  autosaveTimer = autosaveSeconds
-    ? setTimeout(() => {
-        autosaveTimer = undefined;
-        void saveNow();
-      }, autosaveSeconds * 1000)
-    : undefined;
+  autosaveTimer = undefined;
 }
 
 function announceActiveNote(): void {
