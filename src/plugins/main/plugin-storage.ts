@@ -1,0 +1,79 @@
+// Small data that a plugin keeps for itself, such as the model it used last. It lies with the
+// installation, never in a wiki, and no plugin sees another one's.
+import { tMain } from "../../i18n/main/i18n-main";
+import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
+import { type PluginCallContext, PluginGateError } from "./plugin-services";
+
+const KEY_PATTERN = /^[a-z][A-Za-z0-9]{0,39}$/;
+const MAX_KEYS = 50;
+const MAX_BYTES = 256 * 1024;
+
+export interface PluginStorage {
+  get(context: PluginCallContext): Record<string, unknown>;
+  set(context: PluginCallContext, params: unknown): Promise<{ ok: true }>;
+  remove(context: PluginCallContext, params: unknown): Promise<{ ok: true }>;
+}
+
+export function createPluginStorage({
+  read,
+  write,
+}: {
+  read(): unknown;
+  write(store: Record<string, unknown>): void;
+}): PluginStorage {
+  let last: Promise<unknown> = Promise.resolve();
+
+  /** One after another: two quick changes would overwrite each other. */
+  function change(
+    { pluginId }: PluginCallContext,
+    makeRecord: (own: Record<string, unknown>) => Record<string, unknown>,
+  ): Promise<{ ok: true }> {
+    const turn = last.then(() => {
+      const stored = read();
+      const store = isRecord(stored) ? stored : {};
+      write(withOwnValue(store, pluginId, makeRecord(ownRecord(store, pluginId))));
+      return { ok: true } as const;
+    });
+    last = turn.catch(() => undefined);
+    return turn;
+  }
+
+  return {
+    get: ({ pluginId }) => structuredClone(ownRecord(read(), pluginId)),
+    set: (context, params) =>
+      change(context, (own) => {
+        const key = checkKey(params);
+        const record = withOwnValue(own, key, asJson(ownValue(params, "value")));
+        if (Object.keys(record).length > MAX_KEYS) {
+          throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoTooMany", { max: MAX_KEYS }));
+        }
+        if (Buffer.byteLength(JSON.stringify(record)) > MAX_BYTES) {
+          throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoFull"));
+        }
+        return record;
+      }),
+    remove: (context, params) =>
+      change(context, (own) => withOwnValue(own, checkKey(params), undefined)),
+  };
+}
+
+function ownRecord(store: unknown, pluginId: string): Record<string, unknown> {
+  const own = ownValue(store, pluginId);
+  return isRecord(own) ? own : {};
+}
+
+function checkKey(params: unknown): string {
+  if (!isRecord(params)) throw new PluginGateError("BAD_REQUEST", tMain("err.plugin.badRequest"));
+  const { key } = params;
+  if (typeof key === "string" && KEY_PATTERN.test(key)) return key;
+  throw new PluginGateError("BAD_REQUEST", tMain("err.pl.stoBadKey"));
+}
+
+/** The value as its JSON text reads back. */
+function asJson(value: unknown): unknown {
+  try {
+    return JSON.parse(JSON.stringify(value));
+  } catch {
+    throw new PluginGateError("BAD_REQUEST", tMain("err.pl.stoNotJson"));
+  }
+}
