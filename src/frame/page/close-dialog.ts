@@ -9,7 +9,8 @@ export interface CloseDialogResult {
   remember: boolean;
 }
 
-export async function showCloseDialog(): Promise<void> {
+/** Without a tray nothing could bring a hidden window back, so there is nothing to choose. */
+export async function showCloseDialog(hasTray: boolean): Promise<void> {
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
 
   const quit = choiceInput("quit");
@@ -22,13 +23,14 @@ export async function showCloseDialog(): Promise<void> {
   const { dialog, answer, answered } = openSmallDialog<CloseDialogResult>({
     content: [
       element("div", { class: "prompt-title" }, t("app.close.title")),
-      element("p", { class: "sync-modal-note" }, t("app.close.question")),
+      element("p", { class: "sync-modal-note", hidden: !hasTray }, t("app.close.question")),
       element(
         "div",
         {
           class: "close-dialog-options",
           role: "radiogroup",
           "aria-label": t("app.close.question"),
+          hidden: !hasTray,
         },
         element("label", { class: "close-dialog-option" }, quit, t("app.close.optionQuit")),
         element("label", { class: "close-dialog-option" }, tray, t("app.close.optionTray")),
@@ -39,7 +41,7 @@ export async function showCloseDialog(): Promise<void> {
     ],
     dismissed: { choice: "cancel", remember: false },
     surfaceClass: "close-dialog",
-    initialFocus: quit,
+    initialFocus: hasTray ? quit : confirm,
     // The window can be closed at any time, also while the application is locked.
     aboveLock: true,
   });

@@ -11,7 +11,7 @@ import { showShortcutsCheatsheet } from "./shortcut-sheet";
 /** Called once, when the page loads. */
 export function followMenuEvents(): void {
   // The window can be closed at any time.
-  vrelkaAPI.onShowCloseDialog(() => void showCloseDialog());
+  vrelkaAPI.onShowCloseDialog(({ hasTray }) => void showCloseDialog(hasTray));
 
   vrelkaAPI.onMenuOpenProject(
     unlessLocked(() => features.navigation.handleMenuOpenProjectRequest()),

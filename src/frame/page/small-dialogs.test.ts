@@ -52,9 +52,9 @@ it("a picker that another dialog replaces answers nothing", async () => {
 });
 
 it("the question about closing answers once for every time it was asked", async () => {
-  const first = showCloseDialog();
+  const first = showCloseDialog(true);
   find<HTMLInputElement>("#closeDialogRemember").click();
-  const second = showCloseDialog();
+  const second = showCloseDialog(true);
   await first;
   expect(resolveCloseDialog).toHaveBeenLastCalledWith({ choice: "cancel", remember: false });
   find<HTMLInputElement>('[value="tray"]').click();
@@ -64,6 +64,12 @@ it("the question about closing answers once for every time it was asked", async 
   await second;
   expect(resolveCloseDialog.mock.calls).toHaveLength(2);
   expect(resolveCloseDialog).toHaveBeenLastCalledWith({ choice: "tray", remember: true });
+
+  const withoutTray = showCloseDialog(false);
+  expect(find(".close-dialog-options").hidden).toBe(true);
+  click("ok");
+  await withoutTray;
+  expect(resolveCloseDialog).toHaveBeenLastCalledWith({ choice: "quit", remember: false });
 });
 
 it("the about dialog keeps its name and names the project only when there is a page", async () => {

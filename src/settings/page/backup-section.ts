@@ -21,7 +21,10 @@ import {
 } from "./settings-controls";
 import type { BackupUiState, RenderSection, SectionLifecycle } from "./settings-section";
 import { formatFuture, formatRelative } from "./settings-texts";
-import { onClick, setFeedback } from "./settings-wiring";
+import { find, onClick, setFeedback } from "./settings-wiring";
+
+/** Checking a large backup takes seconds; the section doesn't wait for it. */
+const STATUS_PATIENCE_MS = 150;
 
 export const renderBackupSection: RenderSection = async (
   el,
@@ -31,11 +34,14 @@ export const renderBackupSection: RenderSection = async (
   lifecycle,
 ) => {
   const { backupUiState } = context;
-  const status = context.backupStatus ?? (await vrelkaAPI.getBackupStatus());
+  const reading = context.backupStatus
+    ? Promise.resolve(context.backupStatus)
+    : vrelkaAPI.getBackupStatus();
+  const status = await Promise.race([reading, pause(STATUS_PATIENCE_MS)]);
   if (!lifecycle.isCurrent()) return;
   const path = typeof config.backupPath === "string" ? config.backupPath : "";
   el.innerHTML = pane(
-    stateOf(status, path, backupUiState) +
+    `<div id="stBackupStatus">${status ? stateOf(status, path, backupUiState) : readingState()}</div>` +
       locationGroup(path, config.backupIntervalDays) +
       scopeGroup(),
     restoreGroup(path !== "") + diagnosticsGroup(),
@@ -56,14 +62,16 @@ export const renderBackupSection: RenderSection = async (
     await context.redraw();
   };
   onClick(el, "stChangeBackupPath", chooseFolder);
-  onClick(el, "stRunBackupNow", async (button) => {
-    if (!path) return chooseFolder();
-    feedback.clear();
-    button.disabled = true;
-    button.textContent = t("settingsWin.backup.running");
-    await runBackup(backupUiState);
-    await context.redraw();
-  });
+  const wireState = () =>
+    onClick(el, "stRunBackupNow", async (button) => {
+      if (!path) return chooseFolder();
+      feedback.clear();
+      button.disabled = true;
+      button.textContent = t("settingsWin.backup.running");
+      await runBackup(backupUiState);
+      await context.redraw();
+    });
+  wireState();
   onSelectChange(el, "stBackupInterval", async (days) => {
     feedback.clear();
     await updateSetting({ backupIntervalDays: Number(days) });
@@ -72,7 +80,28 @@ export const renderBackupSection: RenderSection = async (
   });
   wireRestore(el, context, feedback, lifecycle);
   wireDiagnostics(el, lifecycle);
+  if (!status) void showLateState();
+
+  async function showLateState(): Promise<void> {
+    const late = await reading.catch((error) => {
+      console.error("[Vrelka Wiki] Backup-Stand wurde nicht gelesen:", error);
+      return null;
+    });
+    const place = find(el, "stBackupStatus");
+    if (!place || !lifecycle.isCurrent()) return;
+    if (late) place.innerHTML = stateOf(late, path, backupUiState);
+    else feedback.show(t("settingsWin.sectionLoadFailed"), true);
+    wireState();
+    context.refreshSearchFilter();
+  }
 };
+
+function readingState(): string {
+  const title = t("settingsWin.backup.reading");
+  return (
+    stateRow({ id: "stBackupState", needsAction: false, title }) + feedbackLine("stBackupFeedback")
+  );
+}
 
 function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): string {
   const { lastSuccessAt, nextScheduledAt } = status;
@@ -194,4 +223,5 @@ function feedbackOf(run: BackupRunResult): BackupUiState["feedback"] {
   return { type: "success", message: t(key) };
 }
 
+const pause = (ms: number) => new Promise<null>((resolve) => setTimeout(resolve, ms, null));
 const paragraph = (text: string) => `<p>${escapeHtml(text)}</p>`;

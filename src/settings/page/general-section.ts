@@ -34,8 +34,9 @@ export const renderGeneralSection: RenderSection = async (
   context,
   { isCurrent },
 ) => {
-  const [closeBehavior, autoStart, windowStart] = await Promise.all([
+  const [closeBehavior, { hasTray }, autoStart, windowStart] = await Promise.all([
     vrelkaAPI.getCloseBehavior(),
+    vrelkaAPI.getPlatformInfo(),
     vrelkaAPI.getAutoStartSettings(),
     vrelkaAPI.getWindowStartBehavior(),
   ]);
@@ -44,7 +45,7 @@ export const renderGeneralSection: RenderSection = async (
   el.innerHTML = pane(
     wikiGroup(config.wikiName, context.projectPath) +
       startupGroup(config.categoryStartupBehavior, windowStart),
-    systemStartGroup(autoStart) + behaviourGroup(closeBehavior) + helpGroup(),
+    systemStartGroup(autoStart) + behaviourGroup(closeBehavior, hasTray) + helpGroup(),
   );
 
   onFieldChange(el, "stWikiName", async (field) => {
@@ -62,13 +63,14 @@ export const renderGeneralSection: RenderSection = async (
     const saved = await saveInstallation(el, "stWindowStartFeedback", () =>
       vrelkaAPI.setWindowStartBehavior(value as WindowStartBehavior),
     );
-    if (!saved) await showStoredWindowStart(el);
+    if (!saved) await showStored(el, "stWindowStart", vrelkaAPI.getWindowStartBehavior);
   });
-  onRadioChange(el, "stCloseBehavior", (value) =>
-    saveInstallation(el, "stCloseFeedback", () =>
+  onRadioChange(el, "stCloseBehavior", async (value) => {
+    const saved = await saveInstallation(el, "stCloseFeedback", () =>
       vrelkaAPI.setCloseBehavior(value as CloseBehavior),
-    ),
-  );
+    );
+    if (!saved) await showStored(el, "stCloseBehavior", vrelkaAPI.getCloseBehavior);
+  });
   wireSystemStart(el);
   onClick(el, "stShowShortcuts", context.onShowShortcuts);
   onClick(el, "stOpenDiscussions", () => window.open(issuesAddress(), "_blank"));
@@ -160,13 +162,15 @@ function systemStartGroup(settings: { openAtLogin: boolean; startMinimized: bool
   );
 }
 
-function behaviourGroup(closeBehavior: string): string {
+function behaviourGroup(closeBehavior: string, hasTray: boolean): string {
+  const tray = { value: "tray", label: t("settingsWin.general.closeTray") };
   const choice = radios({
     id: "stCloseBehavior",
-    value: closeBehavior,
+    // Where nothing can hide the window, closing ends the application.
+    value: closeBehavior === "tray" && !hasTray ? "quit" : closeBehavior,
     options: [
       { value: "ask", label: t("settingsWin.general.closeAsk"), isDefault: true },
-      { value: "tray", label: t("settingsWin.general.closeTray") },
+      ...(hasTray ? [tray] : []),
       { value: "quit", label: t("settingsWin.general.closeQuit") },
     ],
   });
@@ -256,12 +260,11 @@ async function saveInstallation(
   }
 }
 
-async function showStoredWindowStart(el: HTMLElement): Promise<void> {
-  const stored = await vrelkaAPI.getWindowStartBehavior().catch(() => null);
-  const choice = find(el, "stWindowStart")?.querySelector<HTMLInputElement>(
-    `[value="${stored || "maximized"}"]`,
-  );
-  if (choice && stored !== null) choice.checked = true;
+/** After a choice that was not saved; `id` is that of the group. */
+async function showStored(el: HTMLElement, id: string, read: () => Promise<string>): Promise<void> {
+  const stored = await read().catch(() => null);
+  const choice = find(el, id)?.querySelector<HTMLInputElement>(`[value="${stored}"]`);
+  if (choice) choice.checked = true;
 }
 
 function issuesAddress(): string {

@@ -4,6 +4,7 @@ import { escapeHtml } from "../../editor/common/escape-html";
 import { isComposing } from "../../frame/page/dialog-focus";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
+import type { AppLockRefusal } from "../common/channels";
 import {
   block,
   button2,
@@ -28,6 +29,13 @@ const PRIVACY_POINT_KEYS: readonly MessageKey[] = [
   "settingsWin.security.privacy6",
 ];
 
+const REFUSALS: Record<AppLockRefusal, MessageKey> = {
+  RATE_LIMITED: "lockscreen.pause",
+  CURRENT_PASSWORD_REQUIRED: "settingsWin.security.needCurrent",
+  CURRENT_PASSWORD_WRONG: "settingsWin.security.currentWrong",
+  NEW_PASSWORD_REQUIRED: "settingsWin.security.needPw",
+};
+
 export const renderSecuritySection: RenderSection = (el, config, _updateSetting, context) => {
   const isEnabled = isLockEnabled(config);
   el.innerHTML = pane(accessGroup(isEnabled), privacyGroup());
@@ -49,8 +57,7 @@ export const renderSecuritySection: RenderSection = (el, config, _updateSetting,
     try {
       const result = await vrelkaAPI.settings.setAppLockPassword({ currentPassword, newPassword });
       if (!result.ok) {
-        const isMissing = result.reason === "CURRENT_PASSWORD_REQUIRED";
-        showMessage(`settingsWin.security.${isMissing ? "needCurrent" : "currentWrong"}`);
+        showMessage(REFUSALS[result.reason]);
         return;
       }
       context.adoptConfig(result.config);

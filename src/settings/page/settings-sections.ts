@@ -20,7 +20,10 @@ export interface SettingsSection {
   subtopics: readonly MessageKey[];
   /** Words that lead a search in another section here, in lower case. */
   keywords: readonly string[];
-  /** Any request of the subsystem. A version in which nobody answers it has no such section. */
+  /**
+   * A request of the subsystem that is answered at once, since the window waits for it. A version in
+   * which nobody answers it has no such section.
+   */
   probe?: () => Promise<unknown>;
 }
 
@@ -77,7 +80,7 @@ export const SETTINGS_SECTIONS: SettingsSections = [
     render: renderSyncSection,
     subtopics: ["settingsWin.sync.groupOverview", "settingsWin.sync.groupSchedule"],
     keywords: words("sync synchronisation synchronisieren webdav nextcloud cloud"),
-    probe: () => vrelkaAPI.syncApi.getSettings(),
+    probe: () => vrelkaAPI.syncApi.getAutoSyncSettings(),
   },
   {
     id: "updates",

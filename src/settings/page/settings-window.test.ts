@@ -8,13 +8,24 @@ import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
 const update = vi.fn(async (patch: object) => ({ ...patch }));
 const setAppLockPassword = vi.fn(async () => ({ ok: false, reason: "CURRENT_PASSWORD_WRONG" }));
 const unanswered = async () => {
-  throw new Error("No handler registered for 'sync:getSettings'");
+  throw new Error("No handler registered for 'sync:getAutoSyncSettings'");
 };
+const never = () => new Promise<never>(() => {});
+const syncApi = {
+  getSettings: never,
+  getHistory: async () => [],
+  getAutoSyncSettings: unanswered as () => Promise<unknown>,
+};
+const getBackupStatus = vi.fn<() => Promise<unknown>>(never);
+const setCloseBehavior = vi.fn(async () => {});
 let config: Record<string, unknown> = {};
 vi.stubGlobal("APPLICATION_HOMEPAGE", "");
 vi.stubGlobal("vrelkaAPI", {
   settings: { get: async () => config, update, setAppLockPassword },
-  syncApi: { getSettings: unanswered },
+  syncApi,
+  getBackupStatus,
+  setCloseBehavior,
+  getPlatformInfo: async () => ({ hasTray: false }),
   getCloseBehavior: async () => "ask",
   getWindowStartBehavior: async () => "maximized",
   getAutoStartSettings: async () => ({ openAtLogin: false, startMinimized: false }),
@@ -87,6 +98,32 @@ test.each([
   expect(results).toEqual(kept);
 });
 
+test("neither a silent keychain nor a large backup keeps a section shut", async () => {
+  const sync = { url: "https://cloud.example/dav", username: "mira" };
+  syncApi.getAutoSyncSettings = async () => ({ enabled: true, config: { sync } });
+  await open("sync");
+  await vi.waitFor(() => expect(textOf("#stSyncUser")).toBe("mira"));
+  syncApi.getAutoSyncSettings = unanswered;
+
+  let answer = (_status: object) => {};
+  getBackupStatus.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  config = { backupPath: "/backups" };
+  await open("backup");
+  await vi.waitFor(() => expect(textOf("#stBackupState")).toContain("wird gelesen"));
+  expect(textOf("#stBackupPath")).toBe("/backups");
+  answer({ lastSuccessAt: new Date().toISOString() });
+  await vi.waitFor(() => expect(textOf("#stRunBackupNow")).toBe("Jetzt sichern"));
+});
+
+test("a way to close that can't be had is not offered, one that was not saved not kept", async () => {
+  await open("general");
+  await vi.waitFor(() => expect(find("#stCloseBehavior")).not.toBeNull());
+  expect(find('#stCloseBehavior [value="tray"]')).toBeNull();
+  setCloseBehavior.mockRejectedValueOnce(new Error("EROFS"));
+  find('#stCloseBehavior [value="quit"]').click();
+  await vi.waitFor(() => expect(find('#stCloseBehavior [value="ask"]').checked).toBe(true));
+});
+
 test("a password of blanks can be given as the current one", async () => {
   config = { appLock: { enabled: true } };
   await open("security");
@@ -96,6 +133,9 @@ test("a password of blanks can be given as the current one", async () => {
   find("#stAppLockToggle").click();
   expect(setAppLockPassword).toHaveBeenCalledWith({ currentPassword: "  ", newPassword: "" });
   await vi.waitFor(() => expect(textOf("#stAppLockFeedback")).toContain("nicht korrekt"));
+  setAppLockPassword.mockResolvedValueOnce({ ok: false, reason: "RATE_LIMITED" });
+  find("#stAppLockToggle").click();
+  await vi.waitFor(() => expect(textOf("#stAppLockFeedback")).toContain("kurze Pause"));
 });
 
 test("texts of a language pack never become elements", async () => {

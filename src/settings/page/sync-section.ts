@@ -49,21 +49,16 @@ export const renderSyncSection: RenderSection = async (
   onClick(el, "stSyncNow", () => open({ startSync: true }));
 };
 
-/** What cannot be read counts as not set. */
+/** What cannot be read counts as not set. Nothing here asks the keychain, which may not answer. */
 async function readOverview(): Promise<Overview> {
   const { syncApi } = vrelkaAPI;
-  const [settings, automatic, history] = await Promise.all([
-    syncApi.getSettings().catch(() => null) as Promise<{ url?: string; username?: string } | null>,
-    syncApi.getAutoSyncSettings().catch(() => null) as Promise<{
-      enabled?: boolean;
-      intervalMinutes?: number;
-    } | null>,
-    syncApi.getHistory().catch(() => null) as Promise<
-      { success: boolean; timestamp: string }[] | null
-    >,
+  const [automatic, history] = await Promise.all([
+    syncApi.getAutoSyncSettings().catch(() => null),
+    syncApi.getHistory().catch(() => null),
   ]);
-  const url = settings?.url?.trim() ?? "";
-  const username = settings?.username?.trim() ?? "";
+  const settings = automatic?.config.sync as { url?: unknown; username?: unknown } | undefined;
+  const url = String(settings?.url ?? "").trim();
+  const username = String(settings?.username ?? "").trim();
   return {
     url,
     username,

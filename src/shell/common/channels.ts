@@ -16,6 +16,8 @@ export interface PlatformInfo {
   shellVersion: string;
   engineVersion: string;
   runtimeVersion: string;
+  /** A panel shows the application's icon, so that its window can be hidden. */
+  hasTray: boolean;
 }
 
 export interface AppMenuItem {
@@ -79,7 +81,7 @@ export interface ShellRequests {
 
 export interface ShellEvents {
   "menu:open-project": undefined;
-  "app:show-close-dialog": undefined;
+  "app:show-close-dialog": { hasTray: boolean };
   "menu:go-home": undefined;
   "menu:check-for-updates": undefined;
   "menu:open-settings": undefined;

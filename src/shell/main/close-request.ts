@@ -28,6 +28,10 @@ export function handleCloseRequest(shell: Shell): void {
   else void letPageAsk(shell);
 }
 
+export function hasTray(shell: Shell): boolean {
+  return shell.tray?.shown === true;
+}
+
 /** Carries out the answer of the page's close dialog. */
 export function resolveCloseDialog(shell: Shell, payload: unknown): void {
   const { choice, remember } = isRecord(payload) ? payload : {};
@@ -39,7 +43,7 @@ export function resolveCloseDialog(shell: Shell, payload: unknown): void {
 
 /** Without a tray icon a hidden window would be out of reach, so the application ends instead. */
 function hideInTray(shell: Shell): void {
-  if (shell.tray?.shown) liveWindow(shell.mainWindow)?.hide();
+  if (hasTray(shell)) liveWindow(shell.mainWindow)?.hide();
   else void quitCleanly(shell);
 }
 
@@ -48,7 +52,7 @@ async function letPageAsk(shell: Shell): Promise<void> {
   if (!window) return;
   // The panel can close a minimised window, whose question nobody would see.
   revealExistingWindow(window);
-  sendEvent(window, "app:show-close-dialog");
+  sendEvent(window, "app:show-close-dialog", { hasTray: hasTray(shell) });
   if (!(await hasLivingPage(window))) await quitCleanly(shell);
 }
 

@@ -5,7 +5,7 @@ import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { cloneProjectConfigForRenderer } from "../../wiki/main/project";
 import { createFailureCounter, setMainProcessLockState, verifyAppLock } from "./app-lock";
 import { authorizeDialogPath } from "./authorized-folders";
-import { getCloseBehavior, resolveCloseDialog, setCloseBehavior } from "./close-request";
+import { getCloseBehavior, hasTray, resolveCloseDialog, setCloseBehavior } from "./close-request";
 import { moveProjectFolder } from "./move-project";
 import { resetQuitState } from "./quit";
 import { liveWindow, type Shell } from "./shell";
@@ -35,6 +35,7 @@ export function registerCoreIpc(shell: Shell): void {
     shellVersion: desktop.versions.shell,
     engineVersion: desktop.versions.engine,
     runtimeVersion: desktop.versions.runtime,
+    hasTray: hasTray(shell),
   }));
 
   registry.handle("app:getCloseBehavior", () => getCloseBehavior());

@@ -75,7 +75,10 @@ it("shows one report after another as cards and as text to copy", async () => {
   diagnostics.getReport.mockResolvedValue(null);
   choice.dispatchEvent(new Event("change"));
   await settled();
-  expect(rawText()).toBe("Der Diagnosebericht ist nicht mehr verfügbar.");
+  expect(find(".diagnostics-summary").textContent).toBe(
+    "Der Diagnosebericht ist nicht mehr verfügbar.",
+  );
+  expect(find(".diagnostics-raw").hidden).toBe(true);
   expect(find<HTMLButtonElement>(".diagnostics-copy").disabled).toBe(true);
   expect(find(".diagnostics-card")).toBeNull();
 });

@@ -128,15 +128,16 @@ function buildReportView(reports: DiagnosticReportMeta[]) {
     const answer = await vrelkaAPI.diagnostics.getReport(id).catch(() => "failed" as const);
     // Another report may have been chosen meanwhile.
     if (choice.value !== id) return;
-    if (answer === "failed") {
-      text.textContent = t("app.diag.loadFailed");
-    } else if (!answer?.text) {
-      text.textContent = t("app.diag.unavailable");
+    const isLoaded = answer !== "failed" && Boolean(answer?.text);
+    raw.hidden = !isLoaded;
+    summary.hidden = false;
+    if (answer === "failed" || !answer?.text) {
+      const key = answer === "failed" ? "app.diag.loadFailed" : "app.diag.unavailable";
+      summary.replaceChildren(element("p", { class: "diagnostics-message" }, t(key)));
     } else {
       currentText = answer.text;
       text.textContent = currentText;
       summary.replaceChildren(...summaryCards(answer.report));
-      summary.hidden = false;
       copy.disabled = false;
     }
   }

@@ -160,6 +160,7 @@ export default {
     lastFailed: "Das letzte Backup ist fehlgeschlagen.",
     noFolder: "Kein Backup-Ordner ausgewählt",
     last: "Letztes Backup {when}",
+    reading: "Der Stand der Backups wird gelesen …",
     none: "Noch kein Backup erstellt",
     chooseFirst: "Wähle zuerst einen Ordner für das Backup aus.",
     next: "Nächstes geplantes Backup: {when}",

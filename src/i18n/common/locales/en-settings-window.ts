@@ -161,6 +161,7 @@ export default {
     lastFailed: "The last backup failed.",
     noFolder: "No backup folder selected",
     last: "Last backup {when}",
+    reading: "Reading the state of the backups …",
     none: "No backup created yet",
     chooseFirst: "Choose a folder for the backup first.",
     next: "Next scheduled backup: {when}",
