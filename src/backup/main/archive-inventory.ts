@@ -1,9 +1,9 @@
-// Lists what of a wiki's folder goes into an archive, and tells whether anything changed since.
+// Lists what of a wiki's folder goes into an archive, with the marks by which a change shows.
 import { lstatSync, readdirSync, statSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
-import { TRASH_DIRNAME } from "../../wiki/main/project";
+import { CONFIG_BACKUP_FILENAME, CONFIG_FILENAME, TRASH_DIRNAME } from "../../wiki/main/project";
 import { takeTurns } from "../../wiki/main/turns";
 import { type BackupError, backupError } from "./backup-error";
 
@@ -29,6 +29,8 @@ export const BACKUP_README_NAME = "LIESMICH-BACKUP.txt";
 
 /** Every archive gets its own manifest and read-me, also of a wiki that was unpacked by hand. */
 const LEFT_OUT_AT_ROOT = [TRASH_DIRNAME, BACKUP_MANIFEST_NAME, BACKUP_README_NAME];
+/** Saved whole, and at every look at another note: each moment's text is as good as the next one's. */
+const ALWAYS_IN_STEP = [CONFIG_FILENAME, CONFIG_BACKUP_FILENAME];
 const collator = new Intl.Collator("de");
 
 export async function collectProjectArchiveInventory(
@@ -41,8 +43,7 @@ export async function collectProjectArchiveInventory(
   const nextTurn = takeTurns();
 
   async function walk(folder: string): Promise<void> {
-    const names = listNames(folder);
-    for (const name of names) {
+    for (const name of listNames(folder, relative(root, folder))) {
       await nextTurn();
       const absolutePath = join(folder, name);
       const isLeftOut =
@@ -58,7 +59,7 @@ export async function collectProjectArchiveInventory(
       }
       const isDirectory = status.isDirectory();
       if (!isDirectory && !status.isFile()) {
-        throw createArchiveSourceError(tMain("err.export.badFileType"));
+        throw createEntryError("badFileType", path);
       }
       const { size, mtimeMs, ctimeMs } = status;
       inventory.entries.push({
@@ -79,18 +80,15 @@ export async function collectProjectArchiveInventory(
   return inventory;
 }
 
-/** Raises an error when anything was added, removed or changed between the two. */
-export function assertSameArchiveInventory(
-  expected: ArchiveInventory,
-  actual: ArchiveInventory,
-): void {
-  const stateOf = ({ type, size, mtimeMs, ctimeMs }: ArchiveInventoryEntry) =>
-    [type, size, mtimeMs, ctimeMs].join(" ");
-  const states = new Map(actual.entries.map((entry) => [entry.archivePath, stateOf(entry)]));
-  const isSame =
-    expected.entries.length === actual.entries.length &&
-    expected.entries.every((entry) => states.get(entry.archivePath) === stateOf(entry));
-  if (!isSame) throw createArchiveSourceError(tMain("err.export.changedDuring"));
+/** Differs once an entry has changed: a file in its content, a folder in the names that it holds. */
+export function stateOf({
+  archivePath,
+  type,
+  size,
+  mtimeMs,
+  ctimeMs,
+}: ArchiveInventoryEntry): string {
+  return ALWAYS_IN_STEP.includes(archivePath) ? type : [type, size, mtimeMs, ctimeMs].join(" ");
 }
 
 export function archivePathOf(relativePath: string, isDirectory: boolean): string {
@@ -99,6 +97,16 @@ export function archivePathOf(relativePath: string, isDirectory: boolean): strin
 
 export function createArchiveSourceError(message: string, cause?: unknown): BackupError {
   return backupError("BACKUP_SOURCE_CHANGED", message, cause === undefined ? {} : { cause });
+}
+
+/** For what one file or folder is to blame for: the user learns which. */
+export function createEntryError(
+  reason: "incomplete" | "fileGone" | "badFileType" | "vanished" | "readIncomplete",
+  path: string,
+  cause?: unknown,
+): BackupError {
+  const userMessage = tMain(`err.export.${reason}`, { path });
+  return Object.assign(createArchiveSourceError(userMessage, cause), { userMessage });
 }
 
 function requireFolder(root: string): void {
@@ -112,11 +120,11 @@ function requireFolder(root: string): void {
   if (!isFolder) throw createArchiveSourceError(tMain("err.export.notReadable"), cause);
 }
 
-function listNames(folder: string): string[] {
+function listNames(folder: string, path: string): string[] {
   try {
     return readdirSync(folder).sort(collator.compare);
   } catch (error) {
-    throw createArchiveSourceError(tMain("err.export.incomplete"), error);
+    throw createEntryError("incomplete", path || folder, error);
   }
 }
 
@@ -125,8 +133,8 @@ function readStatus(absolutePath: string, path: string) {
     return lstatSync(absolutePath);
   } catch (error) {
     // A name whose bytes are no text can't be asked for, let alone packed.
-    if (path.includes("\ufffd")) throw badName(path);
-    throw createArchiveSourceError(tMain("err.export.fileGone"), error);
+    if (path.includes("\ufffd")) throw badName("unreadableName", path);
+    throw createEntryError("fileGone", path, error);
   }
 }
 
@@ -136,13 +144,18 @@ function refuseBadNames(entries: readonly ArchiveInventoryEntry[]): void {
   for (const { archivePath } of entries) {
     const path = archivePath.replace(/\/$/, "");
     const form = path.normalize("NFC");
-    const isTaken = (spellings.get(form) ?? path) !== path;
-    if (isTaken || path.includes("\\") || /^[A-Za-z]:/.test(path)) throw badName(path);
+    const other = spellings.get(form) ?? path;
+    if (other !== path) throw badName("twoSpellings", path);
+    if (path.includes("\\")) throw badName("backslash", path);
+    if (/^[A-Za-z]:/.test(path)) throw badName("driveName", path);
     spellings.set(form, path);
   }
 }
 
-function badName(path: string): BackupError {
-  const userMessage = tMain("err.export.badName", { path });
+function badName(
+  reason: "backslash" | "twoSpellings" | "driveName" | "unreadableName",
+  path: string,
+): BackupError {
+  const userMessage = tMain(`err.export.${reason}`, { path });
   return Object.assign(backupError("BACKUP_BAD_NAME", userMessage), { userMessage });
 }

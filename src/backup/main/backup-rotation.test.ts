@@ -122,7 +122,8 @@ test("a backup that changes after its check stays, and so do all later ones", as
       copyFileSync(archive, join(path, names[0] as string));
       return false;
     },
-  } as AbortSignal;
+    addEventListener() {},
+  } as unknown as AbortSignal;
   const outcome = await pruneOldBackups(path, 1, { now: NOW, signal });
   expect(outcome).toMatchObject([
     { fileName: names[0], error: { code: "BACKUP_ROTATION_CHANGED" } },

@@ -72,7 +72,10 @@ export async function findLatestValidBackup(
   return null;
 }
 
-/** Never fails: answers what went wrong. The first failure ends it, and so does the signal. */
+/**
+ * Never fails: answers what went wrong. The first failure ends it, and so does the signal, at once: to
+ * read an old archive takes as long as it is large.
+ */
 export async function pruneOldBackups(
   backupPath: string,
   keepCount = DEFAULT_KEEP_COUNT,
@@ -90,11 +93,15 @@ export async function pruneOldBackups(
     return [{ fileName: null, error }];
   }
   const backups: ValidBackup[] = [];
+  const ended = new Promise<null>((resolve) =>
+    signal?.addEventListener("abort", () => resolve(null)),
+  );
   for (const candidate of candidates) {
     if (signal?.aborted) return [];
-    const backup = await checkCandidate(backupPath, candidate);
+    const backup = await Promise.race([checkCandidate(backupPath, candidate), ended]);
     if (backup) backups.push(backup);
   }
+  if (signal?.aborted) return [];
   const kept = tiered
     ? tieredKeepSet(backups, localCalendarDay(now))
     : new Set(backups.slice(-wholeCount(keepCount)).map(({ fileName }) => fileName));

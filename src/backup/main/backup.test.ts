@@ -10,6 +10,14 @@ import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
 import { finishBackupBeforeQuit, isBackupInProgress, maybeRunAutoBackup } from "./backup";
 import { computeBackupStatus } from "./backup-status";
 
+const validation = vi.hoisted(() => ({ neverEnds: false }));
+vi.mock("./backup-validation", async (importOriginal) => {
+  const original = await importOriginal<typeof import("./backup-validation")>();
+  const validateExistingBackup: typeof original.validateExistingBackup = (...file) =>
+    validation.neverEnds ? new Promise(() => {}) : original.validateExistingBackup(...file);
+  return { ...original, validateExistingBackup };
+});
+
 const MONDAY = new Date(2024, 4, 13, 9);
 const TUESDAY = new Date(2024, 4, 14, 0, 5);
 
@@ -18,6 +26,7 @@ let backups: string;
 let config: ProjectConfig;
 
 beforeEach(() => {
+  validation.neverEnds = false;
   for (const method of ["log", "warn", "error"] as const)
     vi.spyOn(console, method).mockReturnValue();
   wiki = createTestWiki({ "Haus/Dach.md": "Ziegel" });
@@ -103,6 +112,15 @@ test("there is one backup at a time, and the end of the application takes it bac
   expect(await finishBackupBeforeQuit()).toEqual({ hadBackup: true, aborted: false });
   expect(await next).toMatchObject({ success: true });
   expect(await finishBackupBeforeQuit()).toEqual({ hadBackup: false, aborted: false });
+});
+
+test("the end of the application does not wait until old archives are read", async () => {
+  await backUp(MONDAY);
+  validation.neverEnds = true;
+  const running = backUp(TUESDAY, true);
+  expect(await finishBackupBeforeQuit()).toEqual({ hadBackup: true, aborted: false });
+  expect(await running).toMatchObject({ success: true, cleanupWarnings: 0 });
+  expect(zips()).toHaveLength(2);
 });
 
 function backUp(now: Date, force = false) {

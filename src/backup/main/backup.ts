@@ -36,11 +36,15 @@ interface BackupOrder {
   force: boolean;
   now: Date;
   signal: AbortSignal;
+  /** The application ends: only the new backup itself is still worth a wait. */
+  quitting: AbortSignal;
 }
 
 const BACKUP_QUIT_GRACE_MS = 30_000;
 
-let running: { ended: Promise<unknown>; stop: AbortController } | undefined;
+let running:
+  | { ended: Promise<unknown>; stop: AbortController; quitting: AbortController }
+  | undefined;
 
 export function isBackupInProgress(): boolean {
   return running !== undefined;
@@ -64,11 +68,12 @@ export async function maybeRunAutoBackup(
 
   const now = normalizeNow(options.now);
   const scopeId = ensureBackupScopeId(projectPath, config);
-  const stop = new AbortController();
-  const order = { projectPath, backupPath, scopeId, force, now, signal: stop.signal };
+  const [stop, quitting] = [new AbortController(), new AbortController()];
+  const signals = { signal: stop.signal, quitting: quitting.signal };
+  const order = { projectPath, backupPath, scopeId, force, now, ...signals };
   // Nothing may wait before this line: a second call in the same turn has to find the first one.
   const operation = makeBackupIfDue(order, intervalDays);
-  running = { ended: operation.catch(() => {}), stop };
+  running = { ended: operation.catch(() => {}), stop, quitting };
   try {
     return await operation;
   } finally {
@@ -81,7 +86,8 @@ export async function finishBackupBeforeQuit(
   graceMs = BACKUP_QUIT_GRACE_MS,
 ): Promise<{ hadBackup: boolean; aborted: boolean }> {
   if (!running) return { hadBackup: false, aborted: false };
-  const { ended, stop } = running;
+  const { ended, stop, quitting } = running;
+  quitting.abort();
   const timer = new AbortController();
   const grace = delay(graceMs, "late", { signal: timer.signal }).catch(() => {});
   const aborted = (await Promise.race([ended, grace])) === "late";
@@ -167,7 +173,7 @@ async function writeChecked(
 
 /** The new backup is safe whatever happens here. */
 async function rotate(folder: string, order: BackupOrder): Promise<RotationError[]> {
-  const { now, scopeId, signal } = order;
+  const { now, scopeId, quitting: signal } = order;
   try {
     return await pruneOldBackups(folder, undefined, { now, tiered: true, scopeId, signal });
   } catch (error) {

@@ -1,13 +1,21 @@
 import { execFileSync } from "node:child_process";
 import { createHash, randomBytes } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { createTestWiki, note, type TestWiki } from "../../wiki/main/test-wiki";
 import { validateVrelkaWikiBackup } from "./backup-validation";
-import { zipProjectTo } from "./wiki-archive";
+import { archiveSourceProcessingError, zipProjectTo } from "./wiki-archive";
 import { openZip } from "./zip-reader";
 
 const SECRETS = {
@@ -87,46 +95,80 @@ test("an export into the wiki holds neither secrets nor itself", async () => {
   expect(String(broken.get(".wiki-config.json"))).toBe("{}\n");
 });
 
-test("a note saved meanwhile or a stop leaves the older export and nothing else", async () => {
-  const wiki = createTestWiki({ ".wiki-config.json": CONFIG, "a.md": "alt" });
-  writeFileSync(join(wiki.path, "film.mp4"), randomBytes(8_000_000));
-  const folder = createTestWiki({ "export.zip": "älterer Export" });
-  const whilePacking = async (change: () => void, signal?: AbortSignal) => {
-    const packing = zipProjectTo(wiki.path, join(folder.path, "export.zip"), { signal });
-    const outcome = expect(packing).rejects;
-    await untilWritten(folder);
-    change();
-    return outcome;
-  };
-
-  const changed = { code: "BACKUP_SOURCE_CHANGED", message: tMain("err.export.changedDuring") };
-  await (await whilePacking(() => wiki.write("a.md", "neu"))).toMatchObject(changed);
-  const stop = new AbortController();
-  await (await whilePacking(() => stop.abort(), stop.signal)).toMatchObject({
-    code: "BACKUP_ABORTED",
+test("what changes while the archive is written is in it as it is at the end", async () => {
+  const wiki = createTestWiki({
+    ".wiki-config.json": "{}",
+    "Haus/a.md": "alt",
+    "Haus/b.md": "weg",
   });
+  writeFileSync(join(wiki.path, "film.mp4"), randomBytes(8_000_000));
+  const folder = createTestWiki();
+  const packing = zipProjectTo(wiki.path, join(folder.path, "backup.zip"));
+  await untilWritten(folder);
+  wiki.write(".wiki-config.json", '{"lastNote":"a"}');
+  wiki.write("Haus/a.md", "neuer Text");
+  renameSync(join(wiki.path, "Haus/b.md"), join(wiki.path, "c.md"));
+  await packing;
+
+  await validateVrelkaWikiBackup(join(folder.path, "backup.zip"));
+  const files = await unpack(join(folder.path, "backup.zip"));
+  const generated = [".wiki-backup-manifest.json", "LIESMICH-BACKUP.txt"];
+  const names = [".wiki-config.json", "c.md", "film.mp4", "Haus/", "Haus/a.md", ...generated];
+  expect([...files.keys()]).toEqual(names);
+  expect(String(files.get("Haus/a.md"))).toBe("neuer Text");
+  const manifest = JSON.parse(String(files.get(".wiki-backup-manifest.json")));
+  expect(manifest.files["Haus/a.md"]).toBe(createHash("sha256").update("neuer Text").digest("hex"));
+});
+
+test("a wiki that never rests or a stop leaves the older export and nothing else", async () => {
+  const wiki = createTestWiki({ ".wiki-config.json": "", "a.md": "" });
+  const folder = createTestWiki({ "export.zip": "älterer Export" });
+  const target = join(folder.path, "export.zip");
+  /** Asked before each entry, so the file grows before every look at the wiki. */
+  const growing = (name: string) =>
+    ({
+      get aborted() {
+        wiki.write(name, `${wiki.read(name)}x`);
+        return false;
+      },
+    }) as AbortSignal;
+  const changed = { code: "BACKUP_SOURCE_CHANGED", message: tMain("err.export.changedDuring") };
+  const packing = zipProjectTo(wiki.path, target, { signal: growing("a.md") });
+  await expect(packing).rejects.toMatchObject(changed);
+  const stop = zipProjectTo(wiki.path, target, { signal: AbortSignal.abort() });
+  await expect(stop).rejects.toMatchObject({ code: "BACKUP_ABORTED" });
   expect(folder.read("export.zip")).toBe("älterer Export");
   expect(readdirSync(folder.path)).toEqual(["export.zip"]);
+
+  // The place in each note is remembered there, also while someone merely reads.
+  await zipProjectTo(wiki.path, target, { signal: growing(".wiki-config.json") });
+  expect([...(await unpack(target)).keys()]).toContain("a.md");
 });
 
 test.each([
-  ["a backslash", "Haus\\Dach.md"],
-  ["a second spelling", "a\u0308.md"],
-  ["the look of a drive", "C:Notiz.md"],
-])("a name with %s is named to the user", async (_reason, name) => {
+  ["Haus\\Dach.md", /^„Haus\\Dach.md“ enthält einen Rückwärts-Schrägstrich/],
+  ["a\u0308.md", /^Den Namen „(\u00e4|a\u0308).md“ gibt es in diesem Ordner zweimal/],
+  ["Q: Fragen/a.md", /^„Q: Fragen“ beginnt wie ein Laufwerk/],
+])("the user learns what is wrong with the name %j", async (name, reason) => {
   const wiki = createTestWiki({ "\u00e4.md": "", [name]: "" });
   const target = join(createTestWiki().path, "backup.zip");
   const packing = zipProjectTo(wiki.path, target, { stagingTarget: true });
-  const userMessage = expect.stringMatching(/hat einen Namen, der sich nicht sichern lässt/);
+  const userMessage = expect.stringMatching(reason);
   await expect(packing).rejects.toMatchObject({ code: "BACKUP_BAD_NAME", userMessage });
   expect(existsSync(target)).toBe(false);
 });
 
-test("what is no file and no folder makes the backup fail instead of waiting for it", async () => {
-  const wiki = createTestWiki({ "a.md": "" });
-  execFileSync("mkfifo", [join(wiki.path, "pipe")]);
+test("the user learns which file stops the backup", async () => {
+  const wiki = createTestWiki({ "Haus/a.md": "" });
+  execFileSync("mkfifo", [join(wiki.path, "Haus/pipe")]);
   const packing = zipProjectTo(wiki.path, join(createTestWiki().path, "backup.zip"));
-  await expect(packing).rejects.toThrow(tMain("err.export.badFileType"));
+  const userMessage = expect.stringContaining("„Haus/pipe“ ist weder eine Datei noch ein Ordner");
+  await expect(packing).rejects.toMatchObject({ userMessage });
+  const refusal = Object.assign(new Error(), { code: "EACCES" });
+  expect(archiveSourceProcessingError(refusal, "Haus/a.md")).toMatchObject({
+    code: "BACKUP_SOURCE_CHANGED",
+    userMessage: expect.stringContaining("„Haus/a.md“ lässt sich nicht lesen"),
+  });
 });
 
 /** Contents by name; null for folders. */

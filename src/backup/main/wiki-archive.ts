@@ -1,5 +1,5 @@
-// Packs a wiki into one ZIP archive that never mixes two states of it: when anything changes while it
-// is written, there is no archive. Backups hold everything; exports go to others and hold no secrets.
+// Packs a wiki into one ZIP archive that never mixes two states of it: what changes while it is written
+// is packed again. Backups hold everything; exports go to others and hold no secrets.
 import { createHash, type Hash } from "node:crypto";
 import { createReadStream, readdirSync, readFileSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
@@ -11,11 +11,12 @@ import { takeTurns } from "../../wiki/main/turns";
 import {
   type ArchiveInventory,
   type ArchiveInventoryEntry,
-  assertSameArchiveInventory,
   BACKUP_MANIFEST_NAME,
   BACKUP_README_NAME,
   collectProjectArchiveInventory,
   createArchiveSourceError,
+  createEntryError,
+  stateOf,
 } from "./archive-inventory";
 import { codeOf, stopIfAborted } from "./backup-error";
 import { replaceFile } from "./replace-file";
@@ -58,6 +59,8 @@ Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederher
 `;
 
 const CHUNK = 256 * 1024;
+/** How often in a row something may have changed. A look at a large wiki takes a fraction of a second. */
+const MOST_REPEATS = 8;
 const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
 /** Files at the root that hold the same as the settings that an export leaves out. */
 const PRIVATE_FILE =
@@ -69,13 +72,11 @@ export async function zipProjectTo(
   destFilePath: string,
   options: ZipProjectOptions = {},
 ): Promise<void> {
-  const excluded = [destFilePath, ...(options.sanitizeConfig ? privateFiles(projectPath) : [])];
-  const pack = async (path: string) => {
-    const inventory = await collectProjectArchiveInventory(projectPath, excluded);
-    await zipInventoryTo(inventory, path, options);
-    const after = await collectProjectArchiveInventory(projectPath, excluded);
-    assertSameArchiveInventory(inventory, after);
+  const takeInventory = () => {
+    const excluded = options.sanitizeConfig ? privateFiles(projectPath) : [];
+    return collectProjectArchiveInventory(projectPath, [destFilePath, ...excluded]);
   };
+  const pack = (path: string) => writeArchive(takeInventory, path, options);
   if (options.stagingTarget) {
     try {
       await pack(destFilePath);
@@ -92,45 +93,6 @@ export async function zipProjectTo(
   });
 }
 
-export async function zipInventoryTo(
-  inventory: ArchiveInventory,
-  destFilePath: string,
-  { signal, sanitizeConfig = false }: ZipProjectOptions = {},
-): Promise<void> {
-  stopIfAborted(signal);
-  const output = await open(destFilePath, "w+", 0o600);
-  try {
-    const zip = createZipWriter(output);
-    const digests = new Map<string, string>();
-    const nextTurn = takeTurns();
-    for (const entry of inventory.entries) {
-      await nextTurn();
-      stopIfAborted(signal);
-      if (entry.type === "directory") {
-        await zip.addFolder(entry.archivePath, new Date(entry.mtimeMs));
-      } else if (sanitizeConfig && entry.archivePath === CONFIG_FILENAME) {
-        await addText(zip, CONFIG_FILENAME, sanitizeConfigForExport(readSource(entry).toString()));
-      } else {
-        digests.set(entry.archivePath, await addSource(zip, entry, signal));
-      }
-    }
-    const planned = inventory.entries.map(({ archivePath }) => archivePath);
-    if (!sanitizeConfig) {
-      const manifest = buildManifest(inventory, digests);
-      await addText(zip, BACKUP_MANIFEST_NAME, JSON.stringify(manifest, null, 2));
-      await addText(zip, BACKUP_README_NAME, BACKUP_README_TEXT);
-      planned.push(BACKUP_MANIFEST_NAME, BACKUP_README_NAME);
-    }
-    await zip.finish();
-    await requireEntries(output, planned);
-  } catch (error) {
-    await output.close().catch(() => {});
-    stopIfAborted(signal);
-    throw error;
-  }
-  await output.close();
-}
-
 /** What can't be understood is left out whole, so that nothing secret gets through. */
 export function sanitizeConfigForExport(text: string): string {
   let config: unknown;
@@ -143,19 +105,109 @@ export function sanitizeConfigForExport(text: string): string {
   return `${JSON.stringify(Object.fromEntries(shared), null, 2)}\n`;
 }
 
-/** Tells a wiki that changed from a disk that is full. */
-export function archiveSourceProcessingError(error: unknown): unknown {
+/** Tells a file that can't be read from a disk that is full. */
+export function archiveSourceProcessingError(error: unknown, path: string): unknown {
   switch (codeOf(error)) {
     case "ENOENT":
-      return createArchiveSourceError(tMain("err.export.vanished"), error);
+      return createEntryError("vanished", path, error);
     case "EACCES":
     case "EPERM":
     case "EBUSY":
     case "EIO":
-      return createArchiveSourceError(tMain("err.export.readIncomplete"), error);
+      return createEntryError("readIncomplete", path, error);
     default:
       return error;
   }
+}
+
+async function writeArchive(
+  takeInventory: () => Promise<ArchiveInventory>,
+  path: string,
+  { signal, sanitizeConfig = false }: ZipProjectOptions,
+): Promise<void> {
+  stopIfAborted(signal);
+  const output = await open(path, "w+", 0o600);
+  try {
+    const zip = createZipWriter(output);
+    const { inventory, digests } = await packWiki(zip, takeInventory, { signal, sanitizeConfig });
+    const planned = inventory.entries.map(({ archivePath }) => archivePath);
+    if (!sanitizeConfig) {
+      const manifest = buildManifest(inventory, digests);
+      await addText(zip, BACKUP_MANIFEST_NAME, JSON.stringify(manifest, null, 2));
+      await addText(zip, BACKUP_README_NAME, BACKUP_README_TEXT);
+      planned.push(BACKUP_MANIFEST_NAME, BACKUP_README_NAME);
+    }
+    await zip.finish(planned);
+    await requireEntries(output, planned);
+  } catch (error) {
+    await output.close().catch(() => {});
+    stopIfAborted(signal);
+    throw error;
+  }
+  await output.close();
+}
+
+/**
+ * Ends with a look at the wiki that finds everything as it was packed. Until then only what has changed
+ * is packed again, so that someone who goes on writing does not stop the archive.
+ */
+async function packWiki(
+  zip: ZipWriter,
+  takeInventory: () => Promise<ArchiveInventory>,
+  options: Pick<ZipProjectOptions, "signal" | "sanitizeConfig">,
+): Promise<{ inventory: ArchiveInventory; digests: Map<string, string> }> {
+  const packed = new Map<string, string>();
+  const digests = new Map<string, string>();
+  for (let repeats = 0; ; repeats += 1) {
+    try {
+      const inventory = await takeInventory();
+      const changed = inventory.entries.filter(
+        (entry) => packed.get(entry.archivePath) !== stateOf(entry),
+      );
+      if (changed.length === 0) return { inventory, digests };
+      if (repeats > MOST_REPEATS) {
+        throw createArchiveSourceError(tMain("err.export.changedDuring"));
+      }
+      const nextTurn = takeTurns();
+      for (const entry of changed) {
+        await nextTurn();
+        stopIfAborted(options.signal);
+        digests.set(entry.archivePath, await addEntry(zip, entry, options));
+        packed.set(entry.archivePath, stateOf(entry));
+      }
+    } catch (error) {
+      // Renamed or deleted between two looks.
+      const hasVanished = codeOf((error as Error).cause) === "ENOENT";
+      if (!hasVanished || repeats > MOST_REPEATS) throw error;
+    }
+  }
+}
+
+/** Answers the checksum of exactly the bytes that went into the archive; that of a folder is empty. */
+async function addEntry(
+  zip: ZipWriter,
+  entry: ArchiveInventoryEntry,
+  { signal, sanitizeConfig }: Pick<ZipProjectOptions, "signal" | "sanitizeConfig">,
+): Promise<string> {
+  const { archivePath, size } = entry;
+  const modified = new Date(entry.mtimeMs);
+  if (entry.type === "directory") {
+    await zip.addFolder(archivePath, modified);
+    return "";
+  }
+  if (sanitizeConfig && archivePath === CONFIG_FILENAME) {
+    await addText(zip, CONFIG_FILENAME, sanitizeConfigForExport(readSource(entry).toString()));
+    return "";
+  }
+  const hash = createHash("sha256");
+  if (size <= SMALL_FILE) {
+    const content = readSource(entry);
+    hash.update(content);
+    await zip.addFile(archivePath, modified, content);
+  } else {
+    await zip.addFile(archivePath, modified, { size, chunks: streamSource(entry, hash) }, signal);
+  }
+  return hash.digest("hex");
 }
 
 function privateFiles(projectPath: string): string[] {
@@ -168,35 +220,16 @@ function privateFiles(projectPath: string): string[] {
   }
 }
 
-/** Answers the checksum of exactly the bytes that went into the archive. */
-async function addSource(
-  zip: ZipWriter,
-  entry: ArchiveInventoryEntry,
-  signal: AbortSignal | undefined,
-): Promise<string> {
-  const hash = createHash("sha256");
-  const modified = new Date(entry.mtimeMs);
-  if (entry.size <= SMALL_FILE) {
-    const content = readSource(entry);
-    hash.update(content);
-    await zip.addFile(entry.archivePath, modified, content);
-  } else {
-    const content = { size: entry.size, chunks: streamSource(entry, hash) };
-    await zip.addFile(entry.archivePath, modified, content, signal);
-  }
-  return hash.digest("hex");
-}
-
-function readSource({ absolutePath }: ArchiveInventoryEntry): Buffer {
+function readSource({ absolutePath, archivePath }: ArchiveInventoryEntry): Buffer {
   try {
     return readFileSync(absolutePath);
   } catch (error) {
-    throw archiveSourceProcessingError(error);
+    throw archiveSourceProcessingError(error, archivePath);
   }
 }
 
 async function* streamSource(
-  { absolutePath }: ArchiveInventoryEntry,
+  { absolutePath, archivePath }: ArchiveInventoryEntry,
   hash: Hash,
 ): AsyncGenerator<Buffer> {
   try {
@@ -205,7 +238,7 @@ async function* streamSource(
       yield chunk;
     }
   } catch (error) {
-    throw archiveSourceProcessingError(error);
+    throw archiveSourceProcessingError(error, archivePath);
   }
 }
 
@@ -214,7 +247,7 @@ function addText(zip: ZipWriter, name: string, text: string): Promise<void> {
 }
 
 function buildManifest(
-  { skippedLinks }: ArchiveInventory,
+  { entries, skippedLinks }: ArchiveInventory,
   digests: Map<string, string>,
 ): BackupManifest {
   return {
@@ -222,7 +255,11 @@ function buildManifest(
     appVersion: typeof APPLICATION_VERSION === "string" ? APPLICATION_VERSION : null,
     createdAt: new Date().toISOString(),
     skippedSymlinks: skippedLinks,
-    files: Object.fromEntries(digests),
+    files: Object.fromEntries(
+      entries
+        .filter(({ type }) => type === "file")
+        .map(({ archivePath }) => [archivePath, digests.get(archivePath) ?? ""]),
+    ),
   };
 }
 

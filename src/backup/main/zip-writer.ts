@@ -8,6 +8,7 @@ import { constants, crc32, createDeflateRaw, deflateRawSync } from "node:zlib";
 /** Up to this size a file is packed within a few milliseconds, and so at once. */
 export const SMALL_FILE = 64 * 1024;
 
+/** An entry that is added a second time takes the place of the first. */
 export interface ZipWriter {
   /** The name ends in "/". */
   addFolder(name: string, modified: Date): Promise<void>;
@@ -17,8 +18,11 @@ export interface ZipWriter {
     content: Uint8Array | SizedStream,
     signal?: AbortSignal,
   ): Promise<void>;
-  /** Writes the directory, without which the archive can't be read. */
-  finish(): Promise<void>;
+  /**
+   * Writes the directory, without which the archive can't be read. It lists the given names in their
+   * order, or else everything that was added.
+   */
+  finish(names?: Iterable<string>): Promise<void>;
 }
 
 export interface SizedStream {
@@ -56,7 +60,7 @@ const FOLDER_ATTRIBUTES = ((0o040700 << 16) | 0x10) >>> 0;
 
 /** The file must be empty, and its opener closes it. */
 export function createZipWriter(file: FileHandle): ZipWriter {
-  const directory: Buffer[] = [];
+  const directory = new Map<string, Buffer>();
   let pending: Uint8Array[] = [];
   let pendingSize = 0;
   let position = 0;
@@ -112,7 +116,7 @@ export function createZipWriter(file: FileHandle): ZipWriter {
     if (!entry.large && Math.max(entry.size, entry.compressedSize) >= LIMIT_32) {
       throw new Error(`Die Datei ist beim Packen zu groß geworden: ${name}`);
     }
-    directory.push(directoryHeader(entry));
+    directory.set(name, directoryHeader(entry));
     const header = localHeader(entry);
     await file.write(header, 0, header.length, entry.offset);
   }
@@ -120,7 +124,7 @@ export function createZipWriter(file: FileHandle): ZipWriter {
   return {
     async addFolder(name, modified) {
       const entry = start(name, modified);
-      directory.push(directoryHeader(entry));
+      directory.set(name, directoryHeader(entry));
       await write(localHeader(entry));
     },
 
@@ -135,15 +139,21 @@ export function createZipWriter(file: FileHandle): ZipWriter {
         entry.crc = crc32(content);
         entry.size = content.length;
         entry.compressedSize = packed.length;
-        directory.push(directoryHeader(entry));
+        directory.set(name, directoryHeader(entry));
         await write(localHeader(entry), packed);
       }
     },
 
-    async finish() {
+    async finish(names = directory.keys()) {
       const offset = position;
-      for (const header of directory) await write(header);
-      await write(endOfDirectory(directory.length, position - offset, offset));
+      let count = 0;
+      for (const name of names) {
+        const header = directory.get(name);
+        if (!header) continue;
+        await write(header);
+        count += 1;
+      }
+      await write(endOfDirectory(count, position - offset, offset));
       await flush();
     },
   };

@@ -162,19 +162,26 @@ export default {
   },
   export: {
     notReadable: "Der Wiki-Ordner ist für das Backup nicht lesbar.",
-    badName:
-      "Die Datei „{path}“ hat einen Namen, der sich nicht sichern lässt (Rückwärts-Schrägstrich oder zwei Schreibweisen desselben Namens). Bitte benenne sie um.",
-    incomplete: "Das Backup konnte den erwarteten Wiki-Inhalt nicht vollständig erfassen.",
-    fileGone: "Eine erwartete Wiki-Datei ist während der Backup-Erstellung nicht mehr verfügbar.",
+    backslash:
+      "„{path}“ enthält einen Rückwärts-Schrägstrich (\\) im Namen und lässt sich deshalb nicht sichern. Bitte benenne es um.",
+    twoSpellings:
+      "Den Namen „{path}“ gibt es in diesem Ordner zweimal: Die beiden sehen gleich aus, sind aber verschieden geschrieben. Bitte benenne eines davon um.",
+    driveName:
+      "„{path}“ beginnt wie ein Laufwerk (ein Buchstabe und ein Doppelpunkt) und lässt sich deshalb nicht sichern. Bitte benenne es um.",
+    unreadableName:
+      "Der Name „{path}“ enthält Zeichen, die sich nicht lesen lassen. Bitte benenne es um, sonst kann es nicht gesichert werden.",
+    incomplete:
+      "Der Ordner „{path}“ lässt sich nicht lesen. Prüfe seine Berechtigungen: Ohne ihn wäre das Backup unvollständig.",
+    fileGone: "„{path}“ war während der Backup-Erstellung nicht mehr verfügbar.",
     linkUnreadable: "Eine Verknüpfung im Wiki-Ordner konnte nicht gelesen werden.",
     badFileType:
-      "Der Wiki-Ordner enthält einen Dateityp, der nicht zuverlässig gesichert werden kann.",
+      "„{path}“ ist weder eine Datei noch ein Ordner und lässt sich nicht sichern. Bitte entferne es aus dem Wiki-Ordner.",
     changedDuring:
       "Der Wiki-Inhalt hat sich während der Backup-Erstellung verändert. Das unvollständige Backup wurde verworfen.",
     vanished:
-      "Eine erwartete Wiki-Datei ist während der Backup-Erstellung verschwunden. Das unvollständige Backup wurde verworfen.",
+      "Die Datei „{path}“ ist während der Backup-Erstellung verschwunden. Das unvollständige Backup wurde verworfen.",
     readIncomplete:
-      "Eine erwartete Wiki-Datei konnte während der Backup-Erstellung nicht vollständig gelesen werden.",
+      "Die Datei „{path}“ lässt sich nicht lesen. Prüfe ihre Berechtigungen und ob ein anderes Programm sie benutzt: Ohne sie wäre das Backup unvollständig.",
     missingFiles:
       "Das Backup enthält nicht alle erwarteten Wiki-Dateien. Das unvollständige Backup wurde verworfen.",
     zipMismatch: "Die erzeugten ZIP-Einträge stimmen nicht mit dem erwarteten Wiki-Inhalt überein.",

@@ -150,17 +150,26 @@ export default {
   },
   export: {
     notReadable: "The wiki folder cannot be read for the backup.",
-    badName:
-      "The file “{path}” has a name that cannot be backed up (a backslash or two spellings of the same name). Please rename it.",
-    incomplete: "The backup could not capture the expected wiki content completely.",
-    fileGone: "An expected wiki file was no longer available during the backup.",
+    backslash:
+      "“{path}” has a backslash (\\) in its name and therefore cannot be backed up. Please rename it.",
+    twoSpellings:
+      "The name “{path}” exists twice in this folder: both look the same but are spelled differently. Please rename one of them.",
+    driveName:
+      "“{path}” begins like a drive (a letter and a colon) and therefore cannot be backed up. Please rename it.",
+    unreadableName:
+      "The name “{path}” contains characters that cannot be read. Please rename it, otherwise it cannot be backed up.",
+    incomplete:
+      "The folder “{path}” cannot be read. Check its permissions: without it the backup would be incomplete.",
+    fileGone: "“{path}” was no longer available during the backup.",
     linkUnreadable: "A link in the wiki folder could not be read.",
-    badFileType: "The wiki folder contains a file type that cannot be backed up reliably.",
+    badFileType:
+      "“{path}” is neither a file nor a folder and cannot be backed up. Please remove it from the wiki folder.",
     changedDuring:
       "The wiki content changed during the backup. The incomplete backup was discarded.",
     vanished:
-      "An expected wiki file disappeared during the backup. The incomplete backup was discarded.",
-    readIncomplete: "An expected wiki file could not be read completely during the backup.",
+      "The file “{path}” disappeared during the backup. The incomplete backup was discarded.",
+    readIncomplete:
+      "The file “{path}” cannot be read. Check its permissions and whether another program is using it: without it the backup would be incomplete.",
     missingFiles:
       "The backup does not contain all expected wiki files. The incomplete backup was discarded.",
     zipMismatch: "The created ZIP entries do not match the expected wiki content.",
