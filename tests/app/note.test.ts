@@ -86,20 +86,26 @@ test("a page that is busy while it gives the focus back does not move the cursor
   await shows(".cm-content", "Im Mai schneiden");
 });
 
-test("a half typed title and the undo history outlive what other programs add", async () => {
+test("the cursor, a half typed title and the undo history outlive what other programs add", async () => {
   const { driver, find, wait, wiki } = application;
+  const addOutside = async (name: string) => {
+    writeFileSync(join(wiki, `Haus/Garten/${name}.md`), "Neu\n");
+    await wait(
+      () =>
+        driver.executeScript(`dispatchEvent(new Event("focus"));
+          return document.querySelector('.nav-link[data-relpath="Haus/Garten/${name}.md"]') !== null;`),
+      "the new note is listed",
+    );
+  };
+  await type(Key.ARROW_DOWN + Key.ARROW_DOWN);
+  await addOutside("Erste");
   await type("Im Mai.");
   await save();
   await shows("#dirtyLabel", "✓ gespeichert");
+  expect(readNoteFile(application, ROSES)).toMatch(/Schneiden\nIm Mai\.$/);
   const title = await find("#noteTitleInput");
   await title.sendKeys(" im Ga");
-  writeFileSync(join(wiki, "Haus/Garten/Neu.md"), "Neu\n");
-  await wait(
-    () =>
-      driver.executeScript(`dispatchEvent(new Event("focus"));
-        return document.querySelector('.nav-link[data-relpath="Haus/Garten/Neu.md"]') !== null;`),
-    "the new note is listed",
-  );
+  await addOutside("Zweite");
   expect(await driver.executeScript("return document.activeElement.value")).toBe("Rosen im Ga");
   await title.sendKeys(Key.BACK_SPACE.repeat(" im Ga".length));
   await application.click("#btnUndo");

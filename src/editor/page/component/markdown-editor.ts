@@ -170,7 +170,8 @@ export function moveMarkdownEditor(
   parent: HTMLElement,
   getNoteIndex: GetNoteIndex | undefined,
 ): void {
-  parent.append(view.dom);
+  // Attaching it anew would cost the focus, and with it the cursor.
+  if (view.dom.parentElement !== parent) parent.append(view.dom);
   view.dispatch({ effects: wikiLinks.reconfigure(wikiLinkMarks(getNoteIndex)) });
   view.requestMeasure();
 }
