@@ -6,20 +6,19 @@ import { fileURLToPath } from "node:url";
 import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
 import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
 import { type Backups, connectBackups } from "./backup/main/connect-backups";
-import { registerExportIpc } from "./backup/main/export-ipc";
-import { installIpcSenderGuard } from "./bridge/main/ipc-sender-guard";
-import { createRequestRegistry } from "./bridge/main/registry";
+import { exportRequests } from "./backup/main/export-ipc";
+import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { receiveBytes } from "./bridge/main/window-bridge";
 import type { DesktopOptions } from "./desktop/desktop";
 import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
-import { registerSettingsIpc } from "./settings/main/settings-ipc";
+import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
 import { messageBoxThemed } from "./shell/main/consent-window";
-import { registerCoreIpc } from "./shell/main/core-ipc";
+import { languageRequests, shellRequests } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { handleProjectReady } from "./shell/main/project";
@@ -45,8 +44,9 @@ import {
   createWizardWindow,
   openWizardForNewWiki,
 } from "./shell/main/wizard-window";
+import { startAutoSync } from "./sync/main/auto-sync";
 import { createSyncPasswords } from "./sync/main/password-store";
-import { registerSyncIpc } from "./sync/main/sync-ipc";
+import { syncRequests } from "./sync/main/sync-ipc";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
 import { getSyncStatusSnapshot, resetSyncRuntimeStatus } from "./sync/main/sync-status";
 import { requireStorableUrl } from "./sync/main/webdav-client";
@@ -55,9 +55,10 @@ import { renewLaunchers, type System, startSystem } from "./system/main/start-sy
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
-import { registerFilesystemIpc } from "./wiki/main/filesystem-ipc";
-import { registerKnownProjectsIpc } from "./wiki/main/known-projects-ipc";
-import { registerWizardIpc } from "./wizard/main/wizard-ipc";
+import { filesystemRequests } from "./wiki/main/filesystem-ipc";
+import { knownWikiRequests } from "./wiki/main/known-projects-ipc";
+import { requireOpenPath } from "./wiki/main/project";
+import { wizardRequests } from "./wizard/main/wizard-ipc";
 
 declare const APPLICATION_VERSION: string;
 
@@ -97,7 +98,12 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   if (!desktop) return;
   desktop.onLost(endWithoutDesktop);
 
-  const registry = createRequestRegistry();
+  const registry = createRequestRegistry({
+    getMainWindow: () => shell.mainWindow,
+    getWizardWindow: () => shell.wizardWindow,
+    isAppLocked: () => shell.appLocked,
+    requireOpenWiki: () => requireOpenPath(shell.currentProject),
+  });
   const backups = connectBackups(() => shell);
   const inbox = connectInbox(() => shell);
   const shell: Shell = {
@@ -122,91 +128,76 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   };
   running = shell;
   quitOnSignals(shell);
-  installIpcSenderGuard(registry, () => [shell.mainWindow, shell.wizardWindow]);
   renewLaunchers();
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  registerRequests(shell, system, backups, inbox);
+  startFeatures(shell, system, backups, inbox);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
   surviveProcessFailures();
 }
 
-/** Each module registers on its own: one that fails never keeps the window from opening. */
-function registerRequests(shell: Shell, system: System, backups: Backups, inbox: Inbox): void {
-  const { registry } = shell;
+/** Each feature starts on its own: one that fails never keeps the window from opening. */
+function startFeatures(shell: Shell, system: System, backups: Backups, inbox: Inbox): void {
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
   const onProjectConfigLoaded = (path: string, config: ProjectConfig) =>
     adoptCurrentProjectConfig(shell, path, config);
   const onProjectReady = (path: string, config: ProjectConfig) =>
     handleProjectReady(shell, path, config);
-
+  const isAuthorized = (folder: unknown) => isAuthorizedDialogPath(shell, folder);
   const passwords = createSyncPasswords(shell.desktop.secrets, shell.paths.userData);
+  const syncOptions = { getCurrentProject, getMainWindow, onProjectConfigLoaded, passwords };
 
-  const registrations: Record<string, () => void> = {
-    registerCoreIpc: () => {
-      registerCoreIpc(shell);
-      backups.registerRequests();
-      system.registerRequests(shell, {
-        getSyncStatusSnapshot,
-        getCurrentBackupStatus: backups.getCurrentBackupStatus,
-        getClipReceiverStatus: inbox.getClipReceiverStatus,
-      });
-    },
-    registerFilesystemIpc: () =>
-      registerFilesystemIpc({
-        registry,
-        getCurrentProject,
-        getMainWindow,
+  const requests: AnswersOfAllFeatures = {
+    shell: () => shellRequests(shell),
+    i18n: () => languageRequests,
+
+    wiki: () => ({
+      ...filesystemRequests({
+        requireOpenWiki: () => requireOpenPath(shell.currentProject),
         onProjectConfigLoaded,
         runExclusiveSyncMutation,
       }),
-    registerExportIpc: () =>
-      registerExportIpc({
-        registry,
+      ...knownWikiRequests({
+        getCurrentProject,
+        readAppState,
+        writeAppState,
+        onProjectReady,
+        onCreateWikiInFolder: (folder) => openWizardForNewWiki(shell, folder),
+        isAuthorizedDialogPath: isAuthorized,
+      }),
+    }),
+    backup: () => ({
+      ...backups.requests,
+      ...exportRequests({
         desktop: shell.desktop,
         getCurrentProject,
         getMainWindow,
         fontsFolder: join(SCRIPTS, "pages/css/fonts"),
       }),
-    registerSettingsIpc: () =>
-      registerSettingsIpc({
-        registry,
+    }),
+    inbox: () => inbox.requests,
+    settings: () =>
+      settingsRequests({
         desktop: shell.desktop,
-        getCurrentProject,
-        getMainWindow,
         onProjectConfigLoaded,
         authorizeDialogPath,
-        isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
+        isAuthorizedDialogPath: isAuthorized,
         validateBackupDestinationAccess,
         restoreBackupToNewFolder,
       }),
-    registerKnownProjectsIpc: () =>
-      registerKnownProjectsIpc({
-        registry,
-        getCurrentProject,
-        readAppState,
-        writeAppState,
-        onProjectReady,
-        onCreateWikiInFolder: (folder: string) => openWizardForNewWiki(shell, folder),
-        isAuthorizedDialogPath: (folder: unknown) => isAuthorizedDialogPath(shell, folder),
+    sync: () => syncRequests(syncOptions),
+    system: () =>
+      system.requests(shell, {
+        getSyncStatusSnapshot,
+        getCurrentBackupStatus: backups.getCurrentBackupStatus,
+        getClipReceiverStatus: inbox.getClipReceiverStatus,
       }),
-    registerIncomingIpc: inbox.registerRequests,
-    startWebClipReceiver: inbox.startReceiver,
-    registerSyncIpc: () =>
-      registerSyncIpc({
-        registry,
-        getCurrentProject,
-        getMainWindow,
-        onProjectConfigLoaded,
-        passwords,
-      }),
-    registerWizardIpc: () =>
-      registerWizardIpc({
+    wizard: () =>
+      wizardRequests({
         ...passwords,
-        registry,
         desktop: shell.desktop,
         showBox: async (parent, question) =>
           (await messageBoxThemed(shell, parent, question)).response,
@@ -215,13 +206,16 @@ function registerRequests(shell: Shell, system: System, backups: Backups, inbox:
         onProjectReady,
         consumeInitialFolder: () => consumeInitialFolder(shell),
         authorizeDialogPath,
-        isAuthorizedDialogPath: (folder) => isAuthorizedDialogPath(shell, folder),
+        isAuthorizedDialogPath: isAuthorized,
         validateBackupDestinationAccess,
         requireStorableUrl,
       }),
   };
-  for (const [label, register] of Object.entries(registrations))
-    safeRegister(shell, label, register);
+  for (const [feature, answers] of Object.entries(requests)) {
+    safeRegister(shell, `${feature}Requests`, () => shell.registry.add(answers()));
+  }
+  safeRegister(shell, "startAutoSync", () => startAutoSync(syncOptions));
+  safeRegister(shell, "startWebClipReceiver", inbox.startReceiver);
 }
 
 function safeRegister(shell: Shell, label: string, register: () => void): void {

@@ -5,8 +5,15 @@ import type { SearchDocument, TreeNode } from "../wiki/common/records";
 import { MAIN_WINDOW_MEMBERS } from "./common/main-window-members";
 import { channelsOf } from "./common/member";
 import { WIZARD_MEMBERS } from "./common/wizard-members";
-import { installIpcSenderGuard } from "./main/ipc-sender-guard";
-import { createRequestRegistry, type RequestRegistry } from "./main/registry";
+import {
+  anyValue,
+  createRequestRegistry,
+  fromAnyWindow,
+  fromMainWindow,
+  fromWizard,
+  inWiki,
+  type RequestRegistry,
+} from "./main/registry";
 import { connectWindow, receiveBytes, sendEvent } from "./main/window-bridge";
 import { createBridgeObject, listenForEvents } from "./page/bridge-object";
 import { cleanIpcError } from "./page/request-error";
@@ -31,15 +38,22 @@ const api = createBridgeObject(MAIN_WINDOW_MEMBERS);
 let registry: RequestRegistry;
 let window: DesktopWindow;
 let mainFrame: boolean;
+let locked: boolean;
+const wizard = { destroyed: false } as DesktopWindow;
 
 beforeEach(() => {
   page.sent = [];
   mainFrame = true;
-  registry = createRequestRegistry();
+  locked = false;
   window = fakeWindow((handler) => {
     page.send = (text) => handler(text, { mainFrame });
   });
-  installIpcSenderGuard(registry, () => [window]);
+  registry = createRequestRegistry({
+    getMainWindow: () => window,
+    getWizardWindow: () => wizard,
+    isAppLocked: () => locked,
+    requireOpenWiki: () => "/wiki",
+  });
   connectWindow(window, registry, channelsOf(MAIN_WINDOW_MEMBERS));
   listenForEvents();
   vi.stubGlobal("fetch", async (_url: string, { body }: { body: Uint8Array }) => {
@@ -59,20 +73,22 @@ function fakeWindow(connect: (handler: Parameters<DesktopWindow["onMessage"]>[0]
 
 test("hands over exactly the declared arguments, and values that JSON would lose", async () => {
   const received: unknown[][] = [];
-  registry.handle("fs:setProjectSetting", (_event, ...args) => {
-    received.push(args);
-    return { saved: true as const, config: { wide: Number.NaN, absent: undefined, $: "kept" } };
+  registry.add({
+    "fs:setProjectSetting": fromMainWindow([anyValue, anyValue, anyValue], (...args) => {
+      received.push(args);
+      return { saved: true, config: { wide: Number.NaN, absent: undefined, $: "kept" } };
+    }),
   });
   const value = { list: [1, undefined, null], bytes: new Uint8Array([1, 2, 255]) };
   const call = api.fs.setProjectSetting as (...args: unknown[]) => Promise<{ config: unknown }>;
   const answer = await call("sidebarWidth", value, "too much");
-  expect(received).toEqual([["sidebarWidth", value]]);
+  expect(received).toEqual([["sidebarWidth", value, undefined]]);
   expect(answer.config).toEqual({ wide: Number.NaN, $: "kept" });
 });
 
 test("refuses plugin frames, channels of other windows and changes to the object", async () => {
   const handler = vi.fn(() => "1.0.0");
-  registry.handle("app:getVersion", handler);
+  registry.add({ "app:getVersion": fromMainWindow([], handler) });
   mainFrame = false;
   await expect(api.getVersion()).rejects.toThrow(
     'IPC-Aufruf "app:getVersion" stammt nicht aus einem Fenster der App.',
@@ -84,6 +100,32 @@ test("refuses plugin frames, channels of other windows and changes to the object
   await expect(api.getVersion()).rejects.toMatchObject({ channel: "app:getVersion" });
   expect(handler).not.toHaveBeenCalled();
   expect(() => Object.assign(api.fs, { readNote: null })).toThrow(TypeError);
+});
+
+test("each answer names who may ask, what the lock allows and what it needs", async () => {
+  const add = () =>
+    registry.add({
+      any: fromAnyWindow([], () => "any"),
+      main: fromMainWindow([], () => "main"),
+      wizard: fromWizard([], () => "wizard"),
+      wiki: inWiki([anyValue], (path, name) => `${path}/${name}`, { whileLocked: () => "locked" }),
+    });
+  add();
+  expect(add).toThrow("has an answer already");
+  const ask = (channel: string, asking = window) =>
+    registry.invoke(channel, { window: asking, mainFrame: true }, ["a.md"]);
+  expect(await ask("wiki")).toBe("/wiki/a.md");
+  locked = true;
+  expect(await Promise.all([ask("wiki"), ask("main"), ask("any")])).toEqual([
+    ...["locked", "main", "any"],
+  ]);
+  expect(await Promise.all([ask("any", wizard), ask("wizard", wizard)])).toEqual(["any", "wizard"]);
+  await expect(ask("wizard")).rejects.toThrow("nicht aus dem Einrichtungsfenster");
+  for (const channel of ["main", "wiki"]) {
+    await expect(ask(channel, wizard)).rejects.toMatchObject({ code: "IPC_SENDER_INVALID" });
+  }
+  const stranger = { destroyed: false } as DesktopWindow;
+  await expect(ask("any", stranger)).rejects.toThrow("nicht aus einem Fenster der App");
 });
 
 test.each([
@@ -118,7 +160,7 @@ test("after the first time only changed notes travel, and the others stay the sa
     relPath: `A/B/${index}.md`,
     body: "x".repeat(2000),
   })) as SearchDocument[];
-  registry.handle("fs:getSearchDocuments", () => documents);
+  registry.add({ "fs:getSearchDocuments": fromMainWindow([], () => documents) });
   const first = await api.fs.getSearchDocuments();
   expect(first).toEqual(documents);
   expect(page.sent.length).toBeGreaterThan(2);
@@ -154,7 +196,7 @@ test("a tree arrives as it was, also with folders named like object members", as
     },
     note("b.md"),
   ];
-  registry.handle("fs:listTree", () => tree);
+  registry.add({ "fs:listTree": fromMainWindow([], () => tree) });
   expect(await api.fs.listTree()).toEqual(tree);
   expect(await api.fs.listTree()).toEqual(tree);
 });

@@ -227,14 +227,14 @@ test("a module that can't start takes nothing else with it, and leaves one repor
   }
   symlinkSync(join(ROOT, "assets"), join(root, "assets"));
   const script = join(root, "dist/main.js");
-  const registration = "registerKnownProjectsIpc: () =>";
+  const registration = "sync: () => syncRequests";
   const [before, after] = readFileSync(script, "utf8").split(registration);
-  writeFileSync(script, `${before}${registration} missingModule() ?? ${after}`);
+  writeFileSync(script, `${before}sync: () => missingModule${after}`);
 
   const { driver, folder } = await start({ root });
   const answers = await driver.executeScript(`
-    const { getVersion, settings, knownProjects } = vrelkaAPI;
-    return Promise.all([getVersion(), settings.get(), knownProjects.list().catch(() => "refused")]);`);
+    const { getVersion, settings, syncApi } = vrelkaAPI;
+    return Promise.all([getVersion(), settings.get(), syncApi.getStatus().catch(() => "refused")]);`);
   expect(answers).toEqual([
     expect.stringMatching(/^\d+\.\d+/),
     expect.objectContaining({ wikiName: "Testwiki" }),
@@ -245,7 +245,7 @@ test("a module that can't start takes nothing else with it, and leaves one repor
     JSON.parse(readFileSync(join(reports, name), "utf8")),
   );
   expect(others).toEqual([]);
-  expect(report.error.details).toEqual({ component: "registerKnownProjectsIpc" });
+  expect(report.error.details).toEqual({ component: "syncRequests" });
 });
 
 test("another wiki opens with its own lock, whatever the old one's page still holds", async () => {

@@ -1,13 +1,13 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createRequestRegistry } from "../../bridge/main/registry";
+import { serveRequests } from "../../bridge/main/test-requests";
 import type { DesktopWindow } from "../../desktop/desktop";
 import type { Shell } from "../../shell/main/shell";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { connectBackups } from "./connect-backups";
-import { registerExportIpc } from "./export-ipc";
+import { exportRequests } from "./export-ipc";
 
 function connect() {
   const wiki = createTestWiki({ ".wiki-config.json": "{}" });
@@ -16,12 +16,10 @@ function connect() {
   mkdirSync(join(folder, "backups"));
   const post = vi.fn();
   const mainWindow = { destroyed: false, post } as unknown as DesktopWindow;
-  const registry = createRequestRegistry();
   const chooseSaveFile = vi.fn();
   const tray = { setMenu: vi.fn() };
   const shell = {
     desktop: { chooseSaveFile, openPath: vi.fn() },
-    registry,
     mainWindow,
     tray,
     appLocked: false,
@@ -29,16 +27,14 @@ function connect() {
   };
   const backups = connectBackups(() => shell as unknown as Shell);
   Object.assign(shell, { services: backups.services });
-  backups.registerRequests();
-  registerExportIpc({
-    registry,
+  const exports = exportRequests({
     desktop: shell.desktop,
     getCurrentProject: () => shell.currentProject,
     getMainWindow: () => mainWindow,
     fontsFolder: "",
   });
-  const invoke = (channel: string, ...args: unknown[]) =>
-    registry.invoke(channel, { window: mainWindow, mainFrame: true }, args);
+  const surroundings = { getMainWindow: () => mainWindow, isAppLocked: () => shell.appLocked };
+  const invoke = serveRequests({ ...backups.requests, ...exports }, surroundings);
   const sent = () => post.mock.calls.map(([text]) => JSON.parse(text).payload);
   const trayEntries = () => tray.setMenu.mock.calls.map(([items]) => items[3].enabled);
   return { folder, shell, invoke, sent, trayEntries, chooseSaveFile };

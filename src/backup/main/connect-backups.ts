@@ -1,10 +1,10 @@
 // Connects backups and exports with the application: the open wiki, its window, the tray and the quit.
 import { lstatSync } from "node:fs";
+import { type AnswersTo, fromMainWindow } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
 import { refreshTrayMenu } from "../../shell/main/tray";
-import { requireMainWindow } from "../../shell/main/window-ipc";
 import type { BackupRunResult, BackupStatus } from "../common/channels";
 import {
   backupPathOf,
@@ -21,7 +21,7 @@ export interface Backups {
     "runBackup" | "isBackupInProgress" | "finishBackupBeforeQuit" | "exportProjectZip"
   >;
   getCurrentBackupStatus(): Promise<BackupStatus>;
-  registerRequests(): void;
+  requests: AnswersTo<`app:${string}ackup${string}`>;
 }
 
 export function connectBackups(getShell: () => Shell): Backups {
@@ -69,15 +69,12 @@ export function connectBackups(getShell: () => Shell): Backups {
         }),
     },
     getCurrentBackupStatus,
-    registerRequests() {
-      const { registry } = getShell();
-      registry.handle("app:getBackupStatus", getCurrentBackupStatus);
-      registry.handle("app:runBackupNow", () => runBackup({ force: true }));
-      registry.handle("app:openBackupFolder", (event) => {
-        const shell = getShell();
-        requireMainWindow(event, shell.mainWindow);
-        return openBackupFolder(shell);
-      });
+    requests: {
+      "app:getBackupStatus": fromMainWindow([], getCurrentBackupStatus),
+      "app:runBackupNow": fromMainWindow([], () => runBackup({ force: true })),
+      "app:openBackupFolder": fromMainWindow([], () => openBackupFolder(getShell()), {
+        whileLocked: () => ({ opened: false, error: tMain("err.backup.openFailed") }),
+      }),
     },
   };
 }
@@ -85,7 +82,6 @@ export function connectBackups(getShell: () => Shell): Backups {
 async function openBackupFolder(
   shell: Shell,
 ): Promise<{ opened: true } | { opened: false; error: string }> {
-  if (shell.appLocked) return { opened: false, error: tMain("err.backup.openFailed") };
   const path = backupPathOf(shell.currentProject.config);
   try {
     // The path may have been written elsewhere, and a link could open anything.

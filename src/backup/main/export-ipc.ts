@@ -1,12 +1,12 @@
 // The requests that write a note, or the whole wiki, to a file that the user chooses.
 import { basename } from "node:path";
-import type { RequestRegistry } from "../../bridge/main/registry";
+import { type AnswersTo, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { liveWindow } from "../../shell/main/shell";
-import { requireMainWindow } from "../../shell/main/window-ipc";
 import type { OpenProject } from "../../wiki/common/records";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { requireOpenPath } from "../../wiki/main/project";
 import type { ExportResult } from "../common/channels";
 import { writeHtmlExportFile } from "./html-export";
 import { replaceFile } from "./replace-file";
@@ -27,58 +27,48 @@ interface ExportedFile {
 
 const MAX_EXPORT_BYTES = 50 * 1024 * 1024;
 
-export function registerExportIpc(
-  options: ExportParts & { registry: RequestRegistry; fontsFolder: string },
-): void {
-  const { registry, getMainWindow, fontsFolder } = options;
-
-  registry.handle("export:saveHtml", (event, html, suggestedName) => {
-    requireMainWindow(event, getMainWindow());
-    const text = requireText(html);
-    const file = {
-      title: tMain("dialog.exportHtmlTitle"),
-      name: sanitizeSuggestedName(suggestedName, "notiz.html"),
-      filter: tMain("dialog.htmlFilter"),
-      extension: "html",
-    };
-    return saveAs(options, file, (path) => writeHtmlExportFile(path, text, fontsFolder));
-  });
-
-  registry.handle("export:saveMarkdown", (event, markdown, suggestedName) => {
-    requireMainWindow(event, getMainWindow());
-    const text = requireText(markdown);
-    const file = {
-      title: tMain("dialog.exportMarkdownTitle"),
-      name: sanitizeSuggestedName(suggestedName, "notiz.md"),
-      filter: tMain("dialog.markdownFilter"),
-      extension: "md",
-    };
-    return saveAs(options, file, (path) => atomicWriteFileSync(path, text));
-  });
-
-  registry.handle("export:notePdf", (event, suggestedName) => {
-    const window = requireMainWindow(event, getMainWindow());
-    const file = {
-      title: tMain("dialog.exportPdfTitle"),
-      name: sanitizeSuggestedName(suggestedName, "notiz.pdf"),
-      filter: tMain("dialog.pdfFilter"),
-      extension: "pdf",
-    };
-    return saveAs(options, file, (path) =>
-      replaceFile(path, (temporaryPath) => window.printToPdf(temporaryPath)),
-    );
-  });
-
-  registry.handle("export:projectZip", (event) => {
-    requireMainWindow(event, getMainWindow());
-    return exportProjectZip(options);
-  });
+export function exportRequests(
+  parts: ExportParts & { fontsFolder: string },
+): AnswersTo<`export:${string}`> {
+  return {
+    "export:saveHtml": fromMainWindow([anyValue, anyValue], (html, suggestedName) => {
+      const text = requireText(html);
+      const file = {
+        title: tMain("dialog.exportHtmlTitle"),
+        name: sanitizeSuggestedName(suggestedName, "notiz.html"),
+        filter: tMain("dialog.htmlFilter"),
+        extension: "html",
+      };
+      return saveAs(parts, file, (path) => writeHtmlExportFile(path, text, parts.fontsFolder));
+    }),
+    "export:saveMarkdown": fromMainWindow([anyValue, anyValue], (markdown, suggestedName) => {
+      const text = requireText(markdown);
+      const file = {
+        title: tMain("dialog.exportMarkdownTitle"),
+        name: sanitizeSuggestedName(suggestedName, "notiz.md"),
+        filter: tMain("dialog.markdownFilter"),
+        extension: "md",
+      };
+      return saveAs(parts, file, (path) => atomicWriteFileSync(path, text));
+    }),
+    "export:notePdf": fromMainWindow([askingWindow, anyValue], (window, suggestedName) => {
+      const file = {
+        title: tMain("dialog.exportPdfTitle"),
+        name: sanitizeSuggestedName(suggestedName, "notiz.pdf"),
+        filter: tMain("dialog.pdfFilter"),
+        extension: "pdf",
+      };
+      return saveAs(parts, file, (path) =>
+        replaceFile(path, (temporaryPath) => window.printToPdf(temporaryPath)),
+      );
+    }),
+    "export:projectZip": fromMainWindow([], () => exportProjectZip(parts)),
+  };
 }
 
 /** The form for others: without passwords and addresses. */
 export async function exportProjectZip(parts: ExportParts): Promise<ExportResult> {
-  const { path: projectPath } = parts.getCurrentProject();
-  if (!projectPath) throw new Error(tMain("err.noProject"));
+  const projectPath = requireOpenPath(parts.getCurrentProject());
   const file = {
     title: tMain("dialog.exportZipTitle"),
     name: `${basename(projectPath)}-backup.zip`,

@@ -12,18 +12,21 @@ import type { SystemEvents, SystemRequests } from "../../system/common/channels"
 import type { WikiRequests } from "../../wiki/common/channels";
 import type { WizardRequests } from "../../wizard/common/channels";
 
-export interface Requests
-  extends BackupRequests,
-    I18nRequests,
-    InboxRequests,
-    LooksRequests,
-    PluginsRequests,
-    SettingsRequests,
-    ShellRequests,
-    SyncRequests,
-    SystemRequests,
-    WikiRequests,
-    WizardRequests {}
+export interface RequestsByFeature {
+  backup: BackupRequests;
+  i18n: I18nRequests;
+  inbox: InboxRequests;
+  looks: LooksRequests;
+  plugins: PluginsRequests;
+  settings: SettingsRequests;
+  shell: ShellRequests;
+  sync: SyncRequests;
+  system: SystemRequests;
+  wiki: WikiRequests;
+  wizard: WizardRequests;
+}
+
+export interface Requests extends Joined<RequestsByFeature[keyof RequestsByFeature]> {}
 
 export interface Events
   extends BackupEvents,
@@ -38,3 +41,9 @@ export type RequestChannel = keyof Requests;
 export type EventChannel = keyof Events;
 export type Arguments<C extends RequestChannel> = Parameters<Requests[C]>;
 export type Result<C extends RequestChannel> = ReturnType<Requests[C]>;
+
+type Joined<Union> = (Union extends unknown ? (value: Union) => void : never) extends (
+  value: infer All,
+) => void
+  ? All
+  : never;

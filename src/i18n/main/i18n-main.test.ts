@@ -7,7 +7,7 @@ import {
   setMainLanguage,
   tMain,
 } from "./i18n-main";
-import { registerLanguageRequests } from "./language-requests";
+import { chooseLanguage } from "./language-requests";
 
 const french = {
   code: "fr",
@@ -73,18 +73,13 @@ test("a pack brings texts for plugins and its own spelling", () => {
 });
 
 test("the pages' choice is remembered once and refused when unknown", () => {
-  const handlers = new Map<string, (event: unknown, ...args: unknown[]) => unknown>();
   const state: { language?: string } = { language: "de" };
   const writeAppState = vi.fn((partial: { language: string }) => Object.assign(state, partial));
-  registerLanguageRequests(
-    { handle: (channel, handler) => handlers.set(channel, handler) },
-    { readAppState: () => state, writeAppState },
-  );
-  const choose = (language: unknown) => handlers.get("i18n:setLanguage")?.({}, language);
+  const choose = (language: unknown) =>
+    chooseLanguage(language, { readAppState: () => state, writeAppState });
   expect(choose("en")).toEqual({ ok: true, language: "en" });
   expect(choose("en")).toEqual({ ok: true, language: "en" });
   expect(choose("xx")).toEqual({ ok: false, language: "en" });
   expect(choose(undefined)).toEqual({ ok: false, language: "en" });
   expect(writeAppState.mock.calls).toEqual([[{ language: "en" }]]);
-  expect(handlers.get("i18n:getLanguage")?.({})).toBe("en");
 });

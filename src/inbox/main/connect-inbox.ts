@@ -1,21 +1,21 @@
 // Connects the inbox with the application: the open wiki, the lock, the main window and the quit.
+import { type AnswersOf, fromMainWindow } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Shell, ShellServices } from "../../shell/main/shell";
 import type { WebClipperStatus } from "../common/records";
-import { registerIncomingIpc } from "./incoming-ipc";
+import { INCOMING_REQUESTS } from "./incoming-ipc";
 import { NO_RECEIVER_STATUS, startWebClipReceiver, type WebClipReceiver } from "./webclip-receiver";
 
 export interface Inbox {
   services: Pick<ShellServices, "closeClipReceiver">;
   getClipReceiverStatus(): WebClipperStatus;
-  registerRequests(): void;
+  requests: AnswersOf<"inbox">;
   /** Raises an error when the socket can't be prepared; the application then runs without it. */
   startReceiver(): void;
 }
 
 export function connectInbox(getShell: () => Shell): Inbox {
   let receiver: WebClipReceiver | null = null;
-  const getCurrentProject = () => getShell().currentProject;
   const getClipReceiverStatus = () => receiver?.getStatus() ?? NO_RECEIVER_STATUS;
   return {
     services: {
@@ -25,15 +25,14 @@ export function connectInbox(getShell: () => Shell): Inbox {
       },
     },
     getClipReceiverStatus,
-    registerRequests() {
-      const { registry } = getShell();
-      registerIncomingIpc({ registry, getCurrentProject });
-      registry.handle("app:getWebClipperStatus", getClipReceiverStatus);
+    requests: {
+      ...INCOMING_REQUESTS,
+      "app:getWebClipperStatus": fromMainWindow([], getClipReceiverStatus),
     },
     startReceiver() {
       receiver = startWebClipReceiver({
         userDataFolder: getShell().paths.userData,
-        getCurrentProject,
+        getCurrentProject: () => getShell().currentProject,
         isAppLocked: () => getShell().appLocked,
         onCreated: (entry) => sendEvent(getShell().mainWindow, "incoming:created", entry),
         onStatusChanged: (status) =>

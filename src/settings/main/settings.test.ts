@@ -2,11 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createRequestRegistry } from "../../bridge/main/registry";
+import { serveRequests } from "../../bridge/main/test-requests";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import type { ProjectConfig } from "../../wiki/common/records";
 import type { RestoreBackupToNewFolder } from "./restore-backup";
-import { registerSettingsIpc } from "./settings-ipc";
+import { settingsRequests } from "./settings-ipc";
 
 let folder: string;
 let wiki: string;
@@ -16,7 +16,7 @@ let choices: (string | undefined)[];
 let questions: { message: string; detail?: string }[];
 let answer: number;
 let restore: RestoreBackupToNewFolder;
-let request: (channel: string, argument?: unknown) => Promise<unknown>;
+let request: ReturnType<typeof serveRequests>;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "vrelka-settings-"));
@@ -30,9 +30,7 @@ beforeEach(() => {
   restore = async (_zip, parent) => join(parent, "Wiki-wiederhergestellt");
   const window = { destroyed: false, state: {}, show() {}, focus() {} } as unknown as DesktopWindow;
   const choose = async () => choices.shift();
-  const registry = createRequestRegistry();
-  registerSettingsIpc({
-    registry,
+  const answers = settingsRequests({
     desktop: {
       chooseFile: choose,
       chooseFolder: choose,
@@ -41,8 +39,6 @@ beforeEach(() => {
         return answer;
       },
     } as unknown as Desktop,
-    getCurrentProject: () => ({ path: wiki, config: null }),
-    getMainWindow: () => window,
     onProjectConfigLoaded: (_path, config) => {
       adopted = config;
     },
@@ -51,8 +47,7 @@ beforeEach(() => {
     validateBackupDestinationAccess: (_wiki, path) => ({ valid: true, path, message: "gut" }),
     restoreBackupToNewFolder: (...parts) => restore(...parts),
   });
-  request = (channel, argument) =>
-    registry.invoke(channel, { window, mainFrame: true }, [argument]);
+  request = serveRequests(answers, { getMainWindow: () => window, requireOpenWiki: () => wiki });
 });
 
 afterEach(() => {

@@ -1,8 +1,7 @@
 // The authoritative lock. Pages can only lock; nothing but a correct password unlocks.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { MenuItem } from "../../desktop/desktop";
-import { tMain } from "../../i18n/main/i18n-main";
-import { requireProjectConfig } from "../../wiki/main/project";
+import { requireOpenPath, requireProjectConfig } from "../../wiki/main/project";
 import type { AppLockVerifyResult } from "../common/channels";
 import { lockPauseMs } from "../common/lock-pause";
 import { adoptCurrentProjectConfig } from "./open-project";
@@ -72,8 +71,7 @@ export function verifyAppLock(
   counter: FailureCounter,
   password: unknown,
 ): AppLockVerifyResult {
-  const { path } = shell.currentProject;
-  if (!path) throw new Error(tMain("err.noProject"));
+  const path = requireOpenPath(shell.currentProject);
   const config = requireProjectConfig(path);
   adoptCurrentProjectConfig(shell, path, config);
   if (!isAppLockEnabled(config.appLock)) {

@@ -6,6 +6,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
 import { forgetKnownProject } from "../../wiki/main/known-projects";
 import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
+import { requireOpenPath } from "../../wiki/main/project";
 import type { ProjectMoveResult } from "../common/channels";
 import { isWithinFolder } from "./authorized-folders";
 import { copyFolder } from "./copy-folder";
@@ -17,9 +18,7 @@ export async function moveProjectFolder(
   shell: Shell,
   window: DesktopWindow,
 ): Promise<ProjectMoveResult> {
-  if (shell.appLocked) return refuse(tMain("err.noProject"));
-  const oldPath = shell.currentProject.path;
-  if (!oldPath) throw new Error(tMain("err.noProject"));
+  const oldPath = requireOpenPath(shell.currentProject);
   if (shell.isMovingWiki) return refuse(tMain("err.move.running"));
   shell.isMovingWiki = true;
   try {

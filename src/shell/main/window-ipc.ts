@@ -1,72 +1,56 @@
 // The narrow set of window actions that the page's title bar may ask for.
 
-import type { RequestChannel, Result } from "../../bridge/common/contract";
-import type { RequestEvent, RequestRegistry } from "../../bridge/main/registry";
+import { type AnswersTo, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import type { DesktopWindow, MenuItem, MenuRole } from "../../desktop/desktop";
 import type { AppMenuGroup, MenuInvocation } from "../common/channels";
-import { liveWindow } from "./shell";
+import { resetQuitState } from "./quit";
+import type { Shell } from "./shell";
 
-export interface WindowIpcOptions {
-  registry: RequestRegistry;
-  getMainWindow: () => DesktopWindow | undefined;
-  getMenu: () => MenuItem[];
-  isAppLocked: () => boolean;
-  resetQuitState: () => void;
+export function windowRequests(shell: Shell): AnswersTo<`window:${string}`> {
+  return {
+    "window:minimize": fromMainWindow([askingWindow], (window) => void window.minimize()),
+    "window:toggleMaximize": fromMainWindow([askingWindow], (window) => {
+      if (window.state.maximized) window.unmaximize();
+      else window.maximize();
+      return undefined;
+    }),
+    "window:close": fromMainWindow([askingWindow], (window) => void window.close()),
+    "window:cancelQuit": fromMainWindow([], () => void resetQuitState(shell)),
+    "window:isMaximized": fromMainWindow([askingWindow], (window) => window.state.maximized),
+    "window:popupMenu": fromMainWindow(
+      [askingWindow, anyValue, anyValue, anyValue],
+      (window, label, x, y) => void popUpMenu(window, shell.menu, label, Number(x), Number(y)),
+      { whileLocked: () => undefined },
+    ),
+    "window:getMenuStructure": fromMainWindow([], () => serializeMenu(shell.menu)),
+    "window:invokeMenuItem": fromMainWindow(
+      [askingWindow, anyValue],
+      (window, id) => invokeMenuItem(window, shell.menu, id),
+      { whileLocked: () => refuse("locked") },
+    ),
+  };
 }
 
-export function requireMainWindow(
-  event: RequestEvent,
-  mainWindow: DesktopWindow | undefined,
-): DesktopWindow {
-  const window = liveWindow(mainWindow);
-  if (!window || event.window !== window || !event.mainFrame) {
-    throw new Error("IPC-Aufruf stammt nicht aus dem Hauptfenster.");
-  }
-  return window;
+function popUpMenu(
+  window: DesktopWindow,
+  menu: MenuItem[],
+  label: unknown,
+  x: number,
+  y: number,
+): void {
+  if (!label || !Number.isFinite(x) || !Number.isFinite(y)) return;
+  const entry = menu.find((item) => item.id === label || item.label === label);
+  if (entry?.submenu) window.popUpMenu(entry.submenu, Math.round(x), Math.round(y));
 }
 
-export function registerWindowIpc(options: WindowIpcOptions): void {
-  const { registry, getMainWindow, getMenu, isAppLocked, resetQuitState } = options;
-
-  function handle<C extends RequestChannel>(
-    channel: C,
-    answer: (window: DesktopWindow, ...args: unknown[]) => Result<C>,
-  ): void {
-    registry.handle(channel, (event, ...args) =>
-      answer(requireMainWindow(event, getMainWindow()), ...args),
-    );
-  }
-
-  handle("window:minimize", (window) => void window.minimize());
-  handle("window:toggleMaximize", (window) => {
-    if (window.state.maximized) window.unmaximize();
-    else window.maximize();
-    return undefined;
-  });
-  handle("window:close", (window) => void window.close());
-  handle("window:cancelQuit", () => void resetQuitState());
-  handle("window:isMaximized", (window) => window.state.maximized);
-  handle("window:popupMenu", (window, label, x, y) => {
-    const point = [Number(x), Number(y)] as const;
-    if (isAppLocked() || typeof label !== "string" || !label) return undefined;
-    if (!point.every(Number.isFinite)) return undefined;
-    const entry = getMenu().find((item) => item.id === label || item.label === label);
-    if (entry?.submenu) {
-      window.popUpMenu(entry.submenu, Math.round(point[0]), Math.round(point[1]));
-    }
-    return undefined;
-  });
-  handle("window:getMenuStructure", () => serializeMenu(getMenu()));
-  handle("window:invokeMenuItem", (window, id) => {
-    if (isAppLocked()) return refuse("locked");
-    if (typeof id !== "string" || getMenu().length === 0) return refuse("unknown");
-    const item = findItem(getMenu(), id);
-    if (!item || item.enabled === false) return refuse("disabled");
-    if (item.role) runRole(window, item.role);
-    else if (item.click) item.click();
-    else return refuse("no-action");
-    return { invoked: true };
-  });
+function invokeMenuItem(window: DesktopWindow, menu: MenuItem[], id: unknown): MenuInvocation {
+  if (typeof id !== "string" || menu.length === 0) return refuse("unknown");
+  const item = findItem(menu, id);
+  if (!item || item.enabled === false) return refuse("disabled");
+  if (item.role) runRole(window, item.role);
+  else if (item.click) item.click();
+  else return refuse("no-action");
+  return { invoked: true };
 }
 
 export function serializeMenu(menu: MenuItem[]): AppMenuGroup[] {

@@ -1,31 +1,13 @@
 // Tries a connection to a WebDAV server, and says in the user's words why it failed.
-import type { RequestRegistry } from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
-import type { OpenProject } from "../../wiki/common/records";
 import { isRecord } from "../../wiki/main/object-utils";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { SyncCredentials } from "../common/records";
 import { bindingOf, type SyncPasswords } from "./password-store";
 import { createSecureWebDavClient } from "./webdav-client";
 
-interface ConnectionTestOptions {
-  registry: RequestRegistry;
-  getCurrentProject: () => OpenProject;
-  passwords: SyncPasswords;
-}
-
 const LONGEST_WAIT = 20_000;
-
-/** Serves the set-up window too; no wiki needs to be open. */
-export function registerConnectionTest(options: ConnectionTestOptions): void {
-  const { registry, getCurrentProject, passwords } = options;
-  registry.handle("sync:testConnection", async (_event, given) => {
-    const credentials = await withSavedPassword(given, getCurrentProject().path, passwords);
-    await testConnection(credentials);
-    return { success: true } as const;
-  });
-}
 
 export async function testConnection(
   { url, username = "", password = "", allowSelfSigned }: Partial<SyncCredentials>,

@@ -3,17 +3,15 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { WebDAVClient } from "webdav";
-import type { Result } from "../../bridge/common/contract";
-import { createRequestRegistry, type RequestRegistry } from "../../bridge/main/registry";
+import { serveRequests } from "../../bridge/main/test-requests";
 import type { DesktopWindow, SecretStore } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
-import type { SyncRequests } from "../common/channels";
 import type { SyncStatus } from "../common/records";
-import { maybeRunAutoSync } from "./auto-sync";
+import { type AutoSyncOptions, maybeRunAutoSync } from "./auto-sync";
 import { createSyncPasswords } from "./password-store";
-import { registerSyncIpc, type SyncIpcOptions } from "./sync-ipc";
+import { syncRequests } from "./sync-ipc";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import { getSyncStatusSnapshot, redactUrlCredentials, resetSyncRuntimeStatus } from "./sync-status";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
@@ -34,8 +32,8 @@ let userData: string;
 let wiki: TestWiki;
 let openPath: string;
 let statuses: SyncStatus[];
-let registry: RequestRegistry;
-let options: SyncIpcOptions;
+let request: ReturnType<typeof serveRequests>;
+let options: AutoSyncOptions;
 const window = {
   destroyed: false,
   post: (text: string) => statuses.push(JSON.parse(text).payload),
@@ -56,26 +54,22 @@ beforeEach(async () => {
   wiki = createTestWiki({ ".wiki-config.json": "{}", "a.md": "eins", "b.md": "b" });
   openPath = wiki.path;
   statuses = [];
-  registry = createRequestRegistry();
   options = {
-    registry,
     getCurrentProject: () => ({ path: openPath, config: {} }),
     getMainWindow: () => window,
     onProjectConfigLoaded: () => {},
     passwords: createSyncPasswords(keychain, userData),
   };
   resetSyncRuntimeStatus(options.getMainWindow);
-  registerSyncIpc(options);
+  request = serveRequests(syncRequests(options), {
+    getMainWindow: () => window,
+    requireOpenWiki: () => openPath,
+  });
 });
 afterEach(() => {
   server.onRequest = undefined;
   rmSync(userData, { recursive: true });
 });
-
-function request<C extends keyof SyncRequests>(channel: C, argument?: unknown): Promise<Result<C>> {
-  const event = { window, mainFrame: true };
-  return registry.invoke(channel, event, [argument]) as Promise<Result<C>>;
-}
 
 const settings = () => ({ url, username, allowSelfSigned: true });
 const credentials = () => ({ ...settings(), password });

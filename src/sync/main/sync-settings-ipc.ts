@@ -1,4 +1,5 @@
 // Answers the pages' requests for the sync settings of the open wiki and for its stored password.
+import { type AnswersOf, anyValue, inWiki } from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig, SavedConfig } from "../../wiki/common/records";
 import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
@@ -14,7 +15,7 @@ import {
   readCredentialEntry,
   sameBinding,
 } from "./password-store";
-import type { HandleMain, SyncIpcOptions } from "./sync-ipc";
+import type { SyncRequestOptions } from "./sync-ipc";
 import { setLastAutoSyncStart } from "./sync-status";
 import { requireStorableUrl } from "./webdav-client";
 
@@ -22,13 +23,7 @@ const LONGEST_USERNAME = 512;
 const LONGEST_PASSWORD = 1024;
 const ONE_WEEK = 7 * 24 * 60;
 
-export function registerSyncSettings(
-  options: SyncIpcOptions,
-  handleMain: HandleMain,
-  requireProjectPath: () => string,
-): void {
-  const { passwords, onProjectConfigLoaded } = options;
-
+export function syncSettingsRequests({ passwords, onProjectConfigLoaded }: SyncRequestOptions) {
   /** The back end's open wiki and the page then hold the same. */
   const adoptConfig = (projectPath: string, config: ProjectConfig): ProjectConfig => {
     onProjectConfigLoaded(projectPath, config);
@@ -41,74 +36,6 @@ export function registerSyncSettings(
     return { saved: true, config: adoptConfig(projectPath, config) };
   };
 
-  handleMain("sync:getSettings", async () => {
-    const projectPath = requireProjectPath();
-    const config = requireProjectConfig(projectPath);
-    const binding = bindingOf(config);
-    const encryptionAvailable = await passwords.canStoreSecurely();
-    const entry = readCredentialEntry(ownValue(passwords.load(), projectPath));
-    const fits = entry && (!entry.binding || sameBinding(entry.binding, binding));
-    return {
-      ...binding,
-      hasSavedPassword: encryptionAvailable && Boolean(fits),
-      encryptionAvailable,
-      config: adoptConfig(projectPath, config),
-    };
-  });
-
-  handleMain("sync:saveSettings", (settings) => {
-    const projectPath = requireProjectPath();
-    const config = requireProjectConfig(projectPath);
-    const wanted = readSettings(settings);
-    const { url, username, allowSelfSigned } = wanted;
-    const stored = bindingOf(config);
-    const isSame =
-      ownValue(config.sync, "url") === url &&
-      ownValue(config.sync, "username") === username &&
-      stored.allowSelfSigned === allowSelfSigned;
-    if (isSame) return { saved: true, config: adoptConfig(projectPath, config) } as const;
-    const changes = { url, username, allowSelfSignedCertificate: allowSelfSigned };
-    const saved = saveSync(projectPath, changes);
-    if (!sameBinding(stored, wanted)) forgetForeignPassword(projectPath, wanted);
-    return saved;
-  });
-
-  handleMain("sync:savePassword", async (password) => {
-    if (typeof password !== "string" || password.length > LONGEST_PASSWORD) throw invalid();
-    const projectPath = requireProjectPath();
-    const binding = bindingOf(requireProjectConfig(projectPath));
-    await passwords.savePasswordForProject(projectPath, password, binding);
-    return { saved: true } as const;
-  });
-
-  handleMain("sync:clearPassword", () => {
-    passwords.save(withOwnValue(passwords.load(), requireProjectPath(), undefined));
-    return { cleared: true } as const;
-  });
-
-  handleMain("sync:getAutoSyncSettings", () => {
-    const projectPath = requireProjectPath();
-    const config = requireProjectConfig(projectPath);
-    const autoSync = ownValue(config.sync, "autoSync");
-    const intervalMinutes = ownValue(autoSync, "intervalMinutes") || DEFAULT_SYNC_INTERVAL;
-    return {
-      enabled: Boolean(ownValue(autoSync, "enabled")),
-      intervalMinutes: intervalMinutes as number,
-      config: adoptConfig(projectPath, config),
-    };
-  });
-
-  handleMain("sync:saveAutoSyncSettings", (settings) => {
-    const enabled = Boolean(ownValue(settings, "enabled"));
-    const minutes = Number(ownValue(settings, "intervalMinutes"));
-    const intervalMinutes = Number.isFinite(minutes)
-      ? Math.min(ONE_WEEK, Math.max(1, Math.round(minutes)))
-      : DEFAULT_SYNC_INTERVAL;
-    const saved = saveSync(requireProjectPath(), { autoSync: { enabled, intervalMinutes } });
-    if (enabled) setLastAutoSyncStart(0);
-    return saved;
-  });
-
   /** A password never follows to another server, user or certificate setting. */
   function forgetForeignPassword(projectPath: string, binding: PasswordBinding): void {
     const store = passwords.load();
@@ -117,6 +44,72 @@ export function registerSyncSettings(
     if (entry?.binding && sameBinding(entry.binding, binding)) return;
     passwords.save(withOwnValue(store, projectPath, undefined));
   }
+
+  return {
+    "sync:getSettings": inWiki([], async (projectPath) => {
+      const config = requireProjectConfig(projectPath);
+      const binding = bindingOf(config);
+      const encryptionAvailable = await passwords.canStoreSecurely();
+      const entry = readCredentialEntry(ownValue(passwords.load(), projectPath));
+      const fits = entry && (!entry.binding || sameBinding(entry.binding, binding));
+      return {
+        ...binding,
+        hasSavedPassword: encryptionAvailable && Boolean(fits),
+        encryptionAvailable,
+        config: adoptConfig(projectPath, config),
+      };
+    }),
+
+    "sync:saveSettings": inWiki([anyValue], (projectPath, settings) => {
+      const config = requireProjectConfig(projectPath);
+      const wanted = readSettings(settings);
+      const { url, username, allowSelfSigned } = wanted;
+      const stored = bindingOf(config);
+      const isSame =
+        ownValue(config.sync, "url") === url &&
+        ownValue(config.sync, "username") === username &&
+        stored.allowSelfSigned === allowSelfSigned;
+      if (isSame) return { saved: true, config: adoptConfig(projectPath, config) } as const;
+      const changes = { url, username, allowSelfSignedCertificate: allowSelfSigned };
+      const saved = saveSync(projectPath, changes);
+      if (!sameBinding(stored, wanted)) forgetForeignPassword(projectPath, wanted);
+      return saved;
+    }),
+
+    "sync:savePassword": inWiki([anyValue], async (projectPath, password) => {
+      if (typeof password !== "string" || password.length > LONGEST_PASSWORD) throw invalid();
+      const binding = bindingOf(requireProjectConfig(projectPath));
+      await passwords.savePasswordForProject(projectPath, password, binding);
+      return { saved: true } as const;
+    }),
+
+    "sync:clearPassword": inWiki([], (projectPath) => {
+      passwords.save(withOwnValue(passwords.load(), projectPath, undefined));
+      return { cleared: true } as const;
+    }),
+
+    "sync:getAutoSyncSettings": inWiki([], (projectPath) => {
+      const config = requireProjectConfig(projectPath);
+      const autoSync = ownValue(config.sync, "autoSync");
+      const intervalMinutes = ownValue(autoSync, "intervalMinutes") || DEFAULT_SYNC_INTERVAL;
+      return {
+        enabled: Boolean(ownValue(autoSync, "enabled")),
+        intervalMinutes: intervalMinutes as number,
+        config: adoptConfig(projectPath, config),
+      };
+    }),
+
+    "sync:saveAutoSyncSettings": inWiki([anyValue], (projectPath, settings) => {
+      const enabled = Boolean(ownValue(settings, "enabled"));
+      const minutes = Number(ownValue(settings, "intervalMinutes"));
+      const intervalMinutes = Number.isFinite(minutes)
+        ? Math.min(ONE_WEEK, Math.max(1, Math.round(minutes)))
+        : DEFAULT_SYNC_INTERVAL;
+      const saved = saveSync(projectPath, { autoSync: { enabled, intervalMinutes } });
+      if (enabled) setLastAutoSyncStart(0);
+      return saved;
+    }),
+  } satisfies Partial<AnswersOf<"sync">>;
 }
 
 function readSettings(settings: unknown): PasswordBinding {

@@ -1,4 +1,5 @@
 // Starts what looks after the installation: diagnostics first, so that they see every failure.
+import type { AnswersOf } from "../../bridge/main/registry";
 import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
 import { syncAppImageDesktopIntegration } from "./appimage-desktop";
 import { getAutoStartSettings, renewAutostart } from "./autostart";
@@ -10,7 +11,7 @@ import {
   observeProcessFailures,
 } from "./diagnostic-hooks";
 import type { RuntimeSources } from "./diagnostics-runtime";
-import { registerSystemIpc } from "./system-ipc";
+import { systemRequests } from "./system-ipc";
 import { createUpdateStatus } from "./update-status";
 
 export interface System {
@@ -19,7 +20,7 @@ export interface System {
     "recordDiagnostic" | "attachWindowDiagnostics" | "sendUpdateStatus" | "startMinimized"
   >;
   /** A source that is not there yet has nothing to tell. */
-  registerRequests(shell: Shell, sources?: Partial<RuntimeSources>): void;
+  requests(shell: Shell, sources?: Partial<RuntimeSources>): AnswersOf<"system">;
 }
 
 /** Call once, before anything else can fail. */
@@ -40,8 +41,8 @@ export function startSystem(installation: Installation): System {
       sendUpdateStatus: updates.broadcastUpdateStatus,
       startMinimized: () => getAutoStartSettings().startMinimized,
     },
-    registerRequests(shell, sources = {}) {
-      const { registry, services } = shell;
+    requests(shell, sources = {}) {
+      const { services } = shell;
       const runtimeSources: RuntimeSources = {
         isProjectOpen: () => Boolean(shell.currentProject.path),
         getUpdateStatusSnapshot: updates.getUpdateStatusSnapshot,
@@ -51,7 +52,7 @@ export function startSystem(installation: Installation): System {
         getClipReceiverStatus: () => null,
         ...sources,
       };
-      registerSystemIpc({ registry, diagnostics, updates, runtimeSources });
+      return systemRequests({ diagnostics, updates, runtimeSources });
     },
   };
 }

@@ -2,20 +2,18 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { createRequestRegistry } from "../../bridge/main/registry";
+import { serveRequests } from "../../bridge/main/test-requests";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { setMainLanguage } from "../../i18n/main/i18n-main";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { getUpdateReleaseUrl } from "./release-address";
-import { registerSystemIpc } from "./system-ipc";
+import { systemRequests } from "./system-ipc";
 import { createUpdateStatus } from "./update-status";
 
 vi.stubGlobal("APPLICATION_HOMEPAGE", "https://codeberg.org/vrelka/wiki/");
 const userData = mkdtempSync(join(tmpdir(), "system-ipc-"));
 const post = vi.fn();
-const registry = createRequestRegistry();
-const ask = (channel: string, ...args: unknown[]) =>
-  registry.invoke(channel, { window: {} as DesktopWindow, mainFrame: true }, args);
+let ask: ReturnType<typeof serveRequests>;
 
 beforeAll(() => {
   setUserDataFolder(userData);
@@ -24,7 +22,7 @@ beforeAll(() => {
     updaterFailure: "fehlt",
     getWindows: () => [{ destroyed: false, post } as unknown as DesktopWindow, undefined],
   });
-  registerSystemIpc({ registry, updates, diagnostics: {}, runtimeSources: {} } as never);
+  ask = serveRequests(systemRequests({ updates, diagnostics: {}, runtimeSources: {} } as never));
 });
 afterAll(() => {
   setMainLanguage("de");

@@ -1,5 +1,11 @@
 // The pages' requests for updates, diagnostic reports and the start at log-in.
-import type { RequestRegistry } from "../../bridge/main/registry";
+import {
+  type AnswersOf,
+  type AnswersTo,
+  anyValue,
+  fromAnyWindow,
+  fromMainWindow,
+} from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import type { UpdateSettings, UpdateStart } from "../common/update-status";
@@ -15,62 +21,67 @@ const UPDATE_SETTINGS: ReadonlySet<unknown> = new Set([
   "updateConfirmBeforeDownload",
 ]);
 
-interface SystemParts {
-  registry: RequestRegistry;
+export interface SystemParts {
   diagnostics: Diagnostics;
   updates: UpdateStatusRecord;
   runtimeSources: RuntimeSources;
 }
 
-export function registerSystemIpc(parts: SystemParts): void {
-  const { registry, updates } = parts;
-  registerDiagnosticRequests(parts);
-
-  registry.handle("app:getAutoStartSettings", () => getAutoStartSettings());
-  registry.handle("app:setAutoStartSettings", (_event, settings) => setAutoStartSettings(settings));
-
-  registry.handle("app:getUpdateStatus", () => updates.getUpdateStatusSnapshot());
-  registry.handle("app:getUpdateSettings", () => getUpdateSettings());
-  registry.handle("app:setUpdateSetting", (_event, key, value) => {
-    if (!UPDATE_SETTINGS.has(key) || typeof value !== "boolean") return { saved: false };
-    writeAppState({ [String(key)]: value });
-    return { saved: true };
-  });
-  registerRequestsWithoutUpdater(registry, updates);
+export function systemRequests(parts: SystemParts): AnswersOf<"system"> {
+  const { updates } = parts;
+  return {
+    ...diagnosticRequests(parts),
+    ...requestsWithoutUpdater(updates),
+    "app:getAutoStartSettings": fromMainWindow([], () => getAutoStartSettings()),
+    "app:setAutoStartSettings": fromMainWindow([anyValue], (settings) =>
+      setAutoStartSettings(settings),
+    ),
+    "app:getUpdateStatus": fromAnyWindow([], () => updates.getUpdateStatusSnapshot()),
+    "app:getUpdateSettings": fromMainWindow([], getUpdateSettings),
+    "app:setUpdateSetting": fromMainWindow([anyValue, anyValue], (key, value) => {
+      if (!UPDATE_SETTINGS.has(key) || typeof value !== "boolean") return { saved: false };
+      writeAppState({ [String(key)]: value });
+      return { saved: true };
+    }),
+  };
 }
 
-function registerDiagnosticRequests({ registry, diagnostics, runtimeSources }: SystemParts): void {
+function diagnosticRequests({
+  diagnostics,
+  runtimeSources,
+}: SystemParts): AnswersTo<`diagnostics:${string}`> {
   const { service } = diagnostics;
-  registry.handle("diagnostics:getSummary", () => service.getSummary());
-  registry.handle("diagnostics:listReports", () => service.listReports());
-  registry.handle("diagnostics:getReport", (_event, id) => service.getReport(id));
-  registry.handle("diagnostics:markNotified", (_event, id) => service.markNotified(id));
-  registry.handle("diagnostics:createManual", async () =>
-    service.createManual({ runtime: await buildManualDiagnosticsRuntime(runtimeSources) }),
-  );
-  registry.handle("diagnostics:reportRendererError", (_event, payload) =>
-    recordRendererError(diagnostics, payload),
-  );
+  return {
+    "diagnostics:getSummary": fromMainWindow([], () => service.getSummary()),
+    "diagnostics:listReports": fromMainWindow([], () => service.listReports()),
+    "diagnostics:getReport": fromMainWindow([anyValue], (id) => service.getReport(id)),
+    "diagnostics:markNotified": fromMainWindow([anyValue], (id) => service.markNotified(id)),
+    "diagnostics:createManual": fromMainWindow([], async () =>
+      service.createManual({ runtime: await buildManualDiagnosticsRuntime(runtimeSources) }),
+    ),
+    "diagnostics:reportRendererError": fromMainWindow([anyValue], (payload) =>
+      recordRendererError(diagnostics, payload),
+    ),
+  };
 }
 
 /** What the requests answer in a run that has no updater. */
-function registerRequestsWithoutUpdater(
-  registry: RequestRegistry,
-  updates: UpdateStatusRecord,
-): void {
+function requestsWithoutUpdater(updates: UpdateStatusRecord) {
   const refuse = (): UpdateStart => ({
     started: false,
     reason: "updater-unavailable",
     error: tMain("err.update.unavailable"),
   });
-  registry.handle("app:checkForUpdate", () => {
-    const status = updates.setUpdateStatus({ phase: "unavailable" });
-    console.error("[Vrelka Wiki] Update-Check fehlgeschlagen:", status.errorMessage);
-    return status;
-  });
-  registry.handle("app:downloadUpdate", refuse);
-  registry.handle("app:installUpdateAndRestart", refuse);
-  registry.handle("app:getReleaseNotes", () => null);
+  return {
+    "app:checkForUpdate": fromMainWindow([], () => {
+      const status = updates.setUpdateStatus({ phase: "unavailable" });
+      console.error("[Vrelka Wiki] Update-Check fehlgeschlagen:", status.errorMessage);
+      return status;
+    }),
+    "app:downloadUpdate": fromMainWindow([], refuse),
+    "app:installUpdateAndRestart": fromMainWindow([], refuse),
+    "app:getReleaseNotes": fromMainWindow([], () => null),
+  } satisfies Partial<AnswersOf<"system">>;
 }
 
 function getUpdateSettings(): UpdateSettings {

@@ -1,30 +1,8 @@
 // What a page may pass as an argument of a request. A rule answers the value, now with its type, or
 // raises the sentence that says what is wrong with it.
+import type { ArgumentRule } from "../../bridge/main/registry";
 import type { TagOperation } from "../common/batch-records";
 import { isStrictPlainObject } from "./object-utils";
-
-export type ArgumentRule<T> = (value: unknown) => T;
-
-export type ArgumentRules<Values extends unknown[]> = readonly [
-  ...{ [Index in keyof Values]: ArgumentRule<Values[Index]> },
-];
-
-/** Further arguments are left out. */
-export function checkArguments<Values extends unknown[]>(
-  channel: string,
-  rules: ArgumentRules<Values>,
-  args: unknown[],
-): Values {
-  try {
-    return rules.map((rule, index) => rule(args[index])) as Values;
-  } catch (error) {
-    const detail = error instanceof Error ? error.message : String(error);
-    const message = `Ungültige Argumente für ${channel}: ${detail}`;
-    throw Object.assign(new Error(message), { code: "IPC_ARGUMENT_INVALID" });
-  }
-}
-
-export const anyValue: ArgumentRule<unknown> = (value) => value;
 
 export function text(label: string, { mayBeEmpty = false } = {}): ArgumentRule<string> {
   return (value) => {

@@ -2,46 +2,37 @@ import { rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import type { Result } from "../../bridge/common/contract";
-import { createRequestRegistry, type RequestEvent } from "../../bridge/main/registry";
-import type { DesktopWindow } from "../../desktop/desktop";
+import { serveRequests } from "../../bridge/main/test-requests";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedNote } from "../common/batch-records";
 import type { WikiRequests } from "../common/channels";
 import { finishBatches } from "./batch";
-import { registerFilesystemIpc } from "./filesystem-ipc";
+import { filesystemRequests } from "./filesystem-ipc";
 import { readNoteRaw } from "./note-files";
+import { requireOpenPath } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 
 const CONFIG = ".wiki-config.json";
-const MAIN_WINDOW = { destroyed: false } as DesktopWindow;
 
 let wiki: TestWiki;
 let projectPath: string | null;
 let isSyncing: boolean;
-let ask: (event: RequestEvent, channel: string, args: unknown[]) => Promise<unknown>;
+let request: ReturnType<typeof serveRequests>;
 
 beforeEach(() => {
   wiki = createTestWiki({ [CONFIG]: "{}" });
   projectPath = wiki.path;
   isSyncing = false;
-  const registry = createRequestRegistry();
-  registerFilesystemIpc({
-    registry,
-    getCurrentProject: () => ({ path: projectPath, config: {} }),
-    getMainWindow: () => MAIN_WINDOW,
+  const requireOpenWiki = () => requireOpenPath({ path: projectPath, config: {} });
+  const answers = filesystemRequests({
+    requireOpenWiki,
     async runExclusiveSyncMutation(operation) {
       if (isSyncing) throw new Error("busy");
       return operation();
     },
   });
-  ask = (event, channel, args) => registry.invoke(channel, event, args);
+  request = serveRequests(answers, { requireOpenWiki });
 });
-
-function request<C extends keyof WikiRequests>(channel: C, ...args: unknown[]): Promise<Result<C>> {
-  const event = { window: MAIN_WINDOW, mainFrame: true };
-  return ask(event, channel, args) as Promise<Result<C>>;
-}
 
 test("renaming a category carries along everything that names its place", async () => {
   for (const path of ["A/B/n.md", "A/B/weg.md", "A/Bx/m.md"]) wiki.write(path, "text");
@@ -220,19 +211,6 @@ test("a page reaches nothing but the visible entries of the open wiki", async ()
   }
   expect(wiki.files()).toEqual(before);
   expect(outside.read("x.md")).toBe("secret");
-});
-
-test("only the main window's own page is served", async () => {
-  wiki.write("A/S/n.md", "text");
-  const strangers = [
-    { window: { destroyed: false } as DesktopWindow, mainFrame: true },
-    { window: MAIN_WINDOW, mainFrame: false },
-  ];
-  for (const event of strangers) {
-    await expect(ask(event, "fs:readNote", ["A/S/n.md"])).rejects.toMatchObject({
-      code: "IPC_SENDER_INVALID",
-    });
-  }
 });
 
 test("a malformed argument is refused before anything runs", async () => {

@@ -2,7 +2,7 @@
 // that the user chose. Refusals are answers; only what goes wrong is raised.
 import { readdirSync } from "node:fs";
 import { isAbsolute } from "node:path";
-import type { RequestRegistry } from "../../bridge/main/registry";
+import { type AnswersTo, anyValue, fromMainWindow } from "../../bridge/main/registry";
 import type {
   FolderInspection,
   SwitchAnswer,
@@ -22,8 +22,7 @@ import {
 } from "./known-projects";
 import { isDirWritable, readProjectConfig } from "./project";
 
-export interface KnownProjectsIpcOptions {
-  registry: RequestRegistry;
+export interface KnownWikiRequestOptions {
   getCurrentProject: () => OpenProject | null | undefined;
   readAppState: () => AppState;
   writeAppState: (partial: AppState) => unknown;
@@ -38,68 +37,13 @@ export interface KnownProjectsIpcOptions {
 const NO_FOLDER = "Es wurde kein Wiki-Ordner angegeben.";
 const NOT_AUTHORIZED = "Der gewählte Ordner ist nicht freigegeben.";
 
-export function registerKnownProjectsIpc(options: KnownProjectsIpcOptions): void {
-  const { registry, readAppState, writeAppState, isAuthorizedDialogPath } = options;
+export function knownWikiRequests(
+  options: KnownWikiRequestOptions,
+): AnswersTo<`projects:${string}`> {
+  const { readAppState, writeAppState, isAuthorizedDialogPath } = options;
   const knownProjects = () => normalizeKnownProjects(readAppState().knownProjects);
   const isKnown = (path: string) => knownProjects().some((wiki) => wiki.path === path);
   const currentPath = () => normalizeProjectPath(options.getCurrentProject()?.path);
-
-  registry.handle("projects:getKnown", () => ({
-    currentPath: currentPath(),
-    projects: describeKnownProjects(knownProjects(), currentPath()),
-  }));
-
-  registry.handle("projects:switchTo", (_event, value): SwitchAnswer => {
-    const path = normalizeProjectPath(value);
-    if (!path) return { ok: false, reason: "invalid", message: NO_FOLDER };
-    if (!isKnown(path)) {
-      const message = "Dieses Wiki steht nicht in der Liste der bekannten Wikis.";
-      return { ok: false, reason: "unknown", message };
-    }
-    if (path === currentPath()) return { ok: true, unchanged: true };
-    const { status, config } = inspectKnownProject(path);
-    if (status === "missing") {
-      return { ok: false, reason: status, message: missingProjectMessage(path) };
-    }
-    if (!config) return { ok: false, reason: "invalid", message: invalidProjectMessage(path) };
-    writeAppState({ lastProjectPath: path });
-    options.onProjectReady(path, config);
-    return { ok: true };
-  });
-
-  registry.handle("projects:forget", (_event, value): WikiFolderAnswer => {
-    const path = normalizeProjectPath(value);
-    if (!path) return { ok: false, message: NO_FOLDER };
-    if (path === currentPath()) {
-      const message = "Das gerade geöffnete Wiki kann nicht aus der Liste entfernt werden.";
-      return { ok: false, message };
-    }
-    writeAppState({ knownProjects: forgetKnownProject(knownProjects(), path) });
-    return { ok: true };
-  });
-
-  registry.handle("projects:inspectFolder", (_event, value): FolderInspection => {
-    const path = authorizedFolder(value);
-    return path
-      ? inspectFolderForOpening(path)
-      : { status: "invalid", path: null, writable: false, message: NOT_AUTHORIZED };
-  });
-
-  registry.handle("projects:createInFolder", (_event, value): WikiFolderAnswer => {
-    const path = authorizedFolder(value);
-    if (!path) return { ok: false, message: NOT_AUTHORIZED };
-    const folder = inspectFolderForOpening(path);
-    if (folder.status === "wiki") {
-      const message =
-        "In diesem Ordner gibt es bereits ein Vrelka-Wiki. Es wurde nichts verändert.";
-      return { ok: false, message };
-    }
-    if (!folder.writable) return { ok: false, message: folder.message };
-    if (!options.onCreateWikiInFolder) {
-      return { ok: false, message: "Der Einrichtungsassistent ist gerade nicht verfügbar." };
-    }
-    return options.onCreateWikiInFolder(path);
-  });
 
   function authorizedFolder(value: unknown): string | null {
     if (typeof value !== "string" || value.includes("\0") || !isAbsolute(value)) return null;
@@ -107,6 +51,65 @@ export function registerKnownProjectsIpc(options: KnownProjectsIpcOptions): void
     if (!path || !isAuthorizedDialogPath || isAuthorizedDialogPath(path)) return path;
     return isKnown(path) ? path : null;
   }
+
+  return {
+    "projects:getKnown": fromMainWindow([], () => ({
+      currentPath: currentPath(),
+      projects: describeKnownProjects(knownProjects(), currentPath()),
+    })),
+
+    "projects:switchTo": fromMainWindow([anyValue], (value): SwitchAnswer => {
+      const path = normalizeProjectPath(value);
+      if (!path) return { ok: false, reason: "invalid", message: NO_FOLDER };
+      if (!isKnown(path)) {
+        const message = "Dieses Wiki steht nicht in der Liste der bekannten Wikis.";
+        return { ok: false, reason: "unknown", message };
+      }
+      if (path === currentPath()) return { ok: true, unchanged: true };
+      const { status, config } = inspectKnownProject(path);
+      if (status === "missing") {
+        return { ok: false, reason: status, message: missingProjectMessage(path) };
+      }
+      if (!config) return { ok: false, reason: "invalid", message: invalidProjectMessage(path) };
+      writeAppState({ lastProjectPath: path });
+      options.onProjectReady(path, config);
+      return { ok: true };
+    }),
+
+    "projects:forget": fromMainWindow([anyValue], (value): WikiFolderAnswer => {
+      const path = normalizeProjectPath(value);
+      if (!path) return { ok: false, message: NO_FOLDER };
+      if (path === currentPath()) {
+        const message = "Das gerade geöffnete Wiki kann nicht aus der Liste entfernt werden.";
+        return { ok: false, message };
+      }
+      writeAppState({ knownProjects: forgetKnownProject(knownProjects(), path) });
+      return { ok: true };
+    }),
+
+    "projects:inspectFolder": fromMainWindow([anyValue], (value): FolderInspection => {
+      const path = authorizedFolder(value);
+      return path
+        ? inspectFolderForOpening(path)
+        : { status: "invalid", path: null, writable: false, message: NOT_AUTHORIZED };
+    }),
+
+    "projects:createInFolder": fromMainWindow([anyValue], (value): WikiFolderAnswer => {
+      const path = authorizedFolder(value);
+      if (!path) return { ok: false, message: NOT_AUTHORIZED };
+      const folder = inspectFolderForOpening(path);
+      if (folder.status === "wiki") {
+        const message =
+          "In diesem Ordner gibt es bereits ein Vrelka-Wiki. Es wurde nichts verändert.";
+        return { ok: false, message };
+      }
+      if (!folder.writable) return { ok: false, message: folder.message };
+      if (!options.onCreateWikiInFolder) {
+        return { ok: false, message: "Der Einrichtungsassistent ist gerade nicht verfügbar." };
+      }
+      return options.onCreateWikiInFolder(path);
+    }),
+  };
 }
 
 /** Changes nothing, except that reading may repair a damaged configuration from its copy. */

@@ -2,15 +2,15 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { createRequestRegistry, type RequestEvent } from "../../bridge/main/registry";
+import { serveRequests } from "../../bridge/main/test-requests";
 import type { AppState } from "./app-state";
 import { normalizeKnownProjects, rememberKnownProject } from "./known-projects";
-import { registerKnownProjectsIpc } from "./known-projects-ipc";
+import { knownWikiRequests } from "./known-projects-ipc";
 
 let folder: string;
 let state: AppState;
 let opened: string[];
-let request: (channel: string, path: unknown) => Promise<unknown>;
+let request: ReturnType<typeof serveRequests>;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "vrelka-known-"));
@@ -19,9 +19,7 @@ beforeEach(() => {
     knownProjects: ["open", "other", "gone"].map((name) => ({ path: join(folder, name) })),
   };
   opened = [];
-  const registry = createRequestRegistry();
-  registerKnownProjectsIpc({
-    registry,
+  const answers = knownWikiRequests({
     getCurrentProject: () => ({ path: join(folder, "open"), config: {} }),
     readAppState: () => state,
     writeAppState: (partial) => Object.assign(state, partial),
@@ -29,7 +27,7 @@ beforeEach(() => {
     onCreateWikiInFolder: () => ({ ok: true }),
     isAuthorizedDialogPath: (path) => path.startsWith(join(folder, "chosen")),
   });
-  request = (channel, path) => registry.invoke(channel, {} as RequestEvent, [path]);
+  request = serveRequests(answers);
 });
 
 afterEach(() => rmSync(folder, { recursive: true }));

@@ -4,7 +4,7 @@ import { accessSync, constants, copyFileSync, lstatSync, readFileSync } from "no
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
-import type { ProjectConfig } from "../common/records";
+import type { OpenProject, ProjectConfig } from "../common/records";
 import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
 import { isStrictPlainObject, ownValue } from "./object-utils";
 
@@ -24,6 +24,12 @@ const CONFIG_ERRORS = {
   PROJECT_CONFIG_ALREADY_EXISTS: "err.cfg.exists",
   PROJECT_CONFIG_WRITE_FAILED: "err.cfg.writeFailed",
 } as const;
+
+/** The folder of the open wiki. */
+export function requireOpenPath({ path }: OpenProject): string {
+  if (!path) throw new Error(tMain("err.noProject"));
+  return path;
+}
 
 /** Null when the folder is no wiki. A broken file is replaced from its copy when there is one. */
 export function readProjectConfig(projectPath: string): ProjectConfig | null {

@@ -15,7 +15,7 @@ import { createRequestRegistry, type RequestRegistry } from "../../bridge/main/r
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readAppState, setUserDataFolder, writeAppState } from "../../wiki/main/app-state";
-import { fittingHeight, registerWizardIpc, type WizardIpcOptions } from "./wizard-ipc";
+import { fittingHeight, type WizardRequestOptions, wizardRequests } from "./wizard-ipc";
 
 const [wizard, mainWindow] = [{ destroyed: false }, { destroyed: false }] as DesktopWindow[];
 const SERVER = { url: "https://cloud.example/dav/", username: "anna" };
@@ -24,7 +24,7 @@ let folder: string;
 let wiki: string;
 let registry: RequestRegistry;
 let answers: number[];
-let options: WizardIpcOptions;
+let options: WizardRequestOptions;
 
 beforeEach(() => {
   folder = realpathSync(mkdtempSync(join(tmpdir(), "vrelka-wizard-")));
@@ -32,10 +32,8 @@ beforeEach(() => {
   mkdirSync(wiki);
   vi.stubEnv("HOME", folder);
   setUserDataFolder(join(folder, "profile"));
-  registry = createRequestRegistry();
   answers = [];
   options = {
-    registry,
     desktop: { chooseFolder: async () => undefined, screens: () => [] },
     showBox: vi.fn(async () => answers.shift() ?? 1),
     getWizardWindow: () => wizard,
@@ -52,7 +50,13 @@ beforeEach(() => {
     savePasswordForProject: vi.fn(async () => ({ existed: false, value: null })),
     restorePasswordForProject: vi.fn(),
   };
-  registerWizardIpc(options);
+  registry = createRequestRegistry({
+    getMainWindow: () => mainWindow,
+    getWizardWindow: () => wizard,
+    isAppLocked: () => false,
+    requireOpenWiki: () => wiki,
+  });
+  registry.add(wizardRequests(options));
 });
 afterEach(() => {
   vi.unstubAllEnvs();

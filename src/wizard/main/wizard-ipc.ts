@@ -1,7 +1,12 @@
-// The requests of the set-up window. Only its own page may ask; the main window too may open a wiki.
+// The requests of the set-up window.
 import { homedir } from "node:os";
-import type { RequestChannel, Result } from "../../bridge/common/contract";
-import type { RequestEvent, RequestRegistry } from "../../bridge/main/registry";
+import {
+  type AnswersOf,
+  anyValue,
+  askingWindow,
+  fromAnyWindow,
+  fromWizard,
+} from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow, MessageOptions, Rectangle } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { liveWindow, revealExistingWindow } from "../../shell/main/shell";
@@ -17,8 +22,7 @@ import { createWiki, requireFolderPath, type WizardServices } from "./create-wik
 import { reviewForeignTargets } from "./foreign-targets";
 import { inspectProjectFolder } from "./inspect-folder";
 
-export interface WizardIpcOptions extends WizardServices {
-  registry: RequestRegistry;
+export interface WizardRequestOptions extends WizardServices {
   desktop: Pick<Desktop, "chooseFolder" | "screens">;
   /** Asks above a window; answers the index of the chosen button. */
   showBox: (parent: DesktopWindow | undefined, question: MessageOptions) => Promise<number>;
@@ -33,26 +37,9 @@ export interface WizardIpcOptions extends WizardServices {
 
 const HEIGHT = { least: 600, most: 1000 };
 
-export function registerWizardIpc(options: WizardIpcOptions): void {
-  const { registry, desktop, getWizardWindow, getMainWindow, authorizeDialogPath } = options;
-  const isWizard = createSenderGuard(getWizardWindow);
-  const isMainWindow = createSenderGuard(getMainWindow);
+export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard"> {
+  const { desktop, getWizardWindow, getMainWindow, authorizeDialogPath } = options;
   const oneAtATime = createQueue();
-
-  function handle<C extends RequestChannel>(
-    channel: C,
-    answer: (requireSender: () => void, argument: unknown) => Result<C> | Promise<Result<C>>,
-    { allowMain = false } = {},
-  ): void {
-    registry.handle(channel, (event, argument) => {
-      const requireSender = () => {
-        if (isWizard(event) || (allowMain && isMainWindow(event))) return;
-        throw new Error("IPC-Aufruf stammt nicht aus dem Einrichtungsfenster.");
-      };
-      requireSender();
-      return answer(requireSender, argument);
-    });
-  }
 
   async function chooseFolder(title: string): Promise<string | null> {
     const parent = liveWindow(getWizardWindow());
@@ -74,36 +61,34 @@ export function registerWizardIpc(options: WizardIpcOptions): void {
     return { ok: true };
   }
 
-  handle("wizard:isEncryptionAvailable", () => options.canStoreSecurely());
-  handle("wizard:selectProjectFolder", async () => {
-    const folder = await chooseFolder(tMain("dialog.selectNewWikiTitle"));
-    return folder === null ? null : inspectProjectFolder(folder);
-  });
-  handle("wizard:getInitialFolder", () => {
-    const folder = options.consumeInitialFolder();
-    if (!folder) return null;
-    authorizeDialogPath(folder);
-    return inspectProjectFolder(folder);
-  });
-  handle("wizard:minimize", () => void getWizardWindow()?.minimize());
-  handle("wizard:close", () => void getWizardWindow()?.close());
-  handle("wizard:resizeToContent", (_requireSender, height) => {
-    const window = getWizardWindow();
-    if (!window) return undefined;
-    const { bounds } = window;
-    return void window.setContentSize(
-      bounds.width,
-      fittingHeight(height, bounds, desktop.screens()),
-    );
-  });
-  handle("wizard:selectBackupFolder", () => chooseFolder(tMain("dialog.selectBackupTitle")));
-  handle("wizard:getDefaultBackupPath", () => defaultBackupPath());
-  handle(
-    "wizard:openExisting",
-    (requireSender, argument) =>
+  return {
+    "wizard:isEncryptionAvailable": fromWizard([], () => options.canStoreSecurely()),
+    "wizard:selectProjectFolder": fromWizard([], async () => {
+      const folder = await chooseFolder(tMain("dialog.selectNewWikiTitle"));
+      return folder === null ? null : inspectProjectFolder(folder);
+    }),
+    "wizard:getInitialFolder": fromWizard([], () => {
+      const folder = options.consumeInitialFolder();
+      if (!folder) return null;
+      authorizeDialogPath(folder);
+      return inspectProjectFolder(folder);
+    }),
+    "wizard:minimize": fromWizard([askingWindow], (window) => void window.minimize()),
+    "wizard:close": fromWizard([askingWindow], (window) => void window.close()),
+    "wizard:resizeToContent": fromWizard([askingWindow, anyValue], (window, height) => {
+      const { bounds } = window;
+      const fitting = fittingHeight(height, bounds, desktop.screens());
+      return void window.setContentSize(bounds.width, fitting);
+    }),
+    "wizard:selectBackupFolder": fromWizard([], () =>
+      chooseFolder(tMain("dialog.selectBackupTitle")),
+    ),
+    "wizard:getDefaultBackupPath": fromWizard([], defaultBackupPath),
+    // The main window too may open a wiki.
+    "wizard:openExisting": fromAnyWindow([askingWindow, anyValue], (window, given) =>
       oneAtATime(async () => {
-        requireSender();
-        const projectPath = requireFolderPath(argument);
+        requireStillOpen(window);
+        const projectPath = requireFolderPath(given);
         const isKnown = normalizeKnownProjects(readAppState().knownProjects).some(
           ({ path }) => path === projectPath,
         );
@@ -119,20 +104,21 @@ export function registerWizardIpc(options: WizardIpcOptions): void {
         });
         return open(projectPath, config);
       }),
-    { allowMain: true },
-  );
-  handle("wizard:finish", (requireSender, payload) =>
-    oneAtATime(async () => {
-      requireSender();
-      const { projectPath, config } = await createWiki(payload, options, requireSender);
-      return open(projectPath, config);
-    }),
-  );
+    ),
+    "wizard:finish": fromWizard([askingWindow, anyValue], (window, payload) =>
+      oneAtATime(async () => {
+        requireStillOpen(window);
+        const requireWindow = () => requireStillOpen(window);
+        const { projectPath, config } = await createWiki(payload, options, requireWindow);
+        return open(projectPath, config);
+      }),
+    ),
+  };
 }
 
-export function createSenderGuard(getWindow: () => DesktopWindow | undefined) {
-  return ({ window, mainFrame }: RequestEvent): boolean =>
-    mainFrame && window === liveWindow(getWindow());
+/** A request that waited its turn does nothing for a window that the user has closed meanwhile. */
+function requireStillOpen(window: DesktopWindow): void {
+  if (window.destroyed) throw new Error("IPC-Aufruf stammt nicht aus dem Einrichtungsfenster.");
 }
 
 /** As high as the page asks, but never higher than the display that the window is on. */

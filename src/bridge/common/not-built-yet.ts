@@ -1,0 +1,61 @@
+// Channels that pages know and the back end does not answer yet. Whoever builds a piece deletes its
+// lines: a channel that is answered and still stands here does not compile.
+export type NotBuiltYet = Plugins | Packs | WebClipper;
+
+type Plugins =
+  | "dashboard:taskSummary"
+  | "plugins:list"
+  | "plugins:setEnabled"
+  | "plugins:uninstall"
+  | "plugins:openFolder"
+  | "plugins:openDocs"
+  | "plugins:install"
+  | "plugins:commands"
+  | "plugins:panels"
+  | "plugins:getSettings"
+  | "plugins:setSetting"
+  | "plugins:resetSettings"
+  | "plugins:invoke"
+  | "plugins:confirmPlanResult"
+  | "plugins:openDirtyReply"
+  | "plugins:setWriteAccess"
+  | "plugins:emergencyStop"
+  | "plugins:getActivity"
+  | "plugins:undo"
+  | "plugins:undoPlan"
+  | "plugins:resources"
+  | "plugins:setLimits"
+  | "plugins:getAccess"
+  | "plugins:setAccess"
+  | "plugins:confirmCreateResult";
+
+type Packs =
+  | "i18n:getPacks"
+  | "i18n:exportTemplate"
+  | "i18n:listAvailable"
+  | "i18n:download"
+  | "designs:list"
+  | "designs:getCss"
+  | "designs:getImage"
+  | "designs:listAvailable"
+  | "designs:catalogImage"
+  | "designs:download";
+
+type WebClipper =
+  | "webclip:detectBrowsers"
+  | "webclip:installBrave"
+  | "webclip:prepareChromiumSystem"
+  | "webclip:prepareBraveSystem"
+  | "webclip:getBraveFlatpakPermissionStatus"
+  | "webclip:grantBraveFlatpakPermission"
+  | "webclip:revokeBraveFlatpakPermission"
+  | "webclip:prepareBraveOriginSystem"
+  | "webclip:prepareBrowserFlatpak"
+  | "webclip:getBrowserFlatpakPermissionStatus"
+  | "webclip:grantBrowserFlatpakPermission"
+  | "webclip:revokeBrowserFlatpakPermission"
+  | "webclip:prepareBrowserSystem"
+  | "webclip:installBraveOrigin"
+  | "webclip:getBraveOriginFlatpakPermissionStatus"
+  | "webclip:grantBraveOriginFlatpakPermission"
+  | "webclip:revokeBraveOriginFlatpakPermission";
