@@ -55,7 +55,7 @@ function visitBlocks(
   for (const token of tokens as Tokens.Generic[]) {
     if (token.type === "checkbox") continue;
     // Every block begins a line, but the converter drops the break before some blocks in quotes.
-    if (!lineEnded && !token.raw.startsWith("\n")) line++;
+    if (!lineEnded && !/^[ \t]*\n/.test(token.raw)) line++;
     lineEnded = token.raw.endsWith("\n");
     if (token.type === "list") {
       visitItems(token as Tokens.List, line, prepared, found);

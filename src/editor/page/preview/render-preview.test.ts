@@ -178,6 +178,7 @@ const DOCUMENTS = [
   '![a](b.png) `![a](b.png)` \\![a](b.png) ![a](b.png "t")\n> <!-- ![a](b.png) --> ![a](b.png)\n\n![no][ref] ![a](<b c.png>)',
   '<p align="center"><img src="a.png" title=\'t\'></p>\n\n<img src="b.png" alt="B"> ![i](icon:docs/x) ![c](c.png)',
   "| a | b |\n|-|-|\n| [[x|y]] | ![p](q.png) |\nno bar\n```\n| no |\n|-|\n```\n- c | d\n  -|-\n\n<table></table>\n\n| e |\n|-|",
+  "- a \n\n# b\n\n- [ ] c\n- [ ] d\n- e \n\n| f | g |\n|-|-|\n| h | i |\n\nno row",
 ];
 
 describe("elements of the preview in the source", () => {
