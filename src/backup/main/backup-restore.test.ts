@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import {
   existsSync,
   mkdirSync,
@@ -9,13 +9,15 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { requireProjectConfig } from "../../wiki/main/project";
+import { createTestArchive } from "../../wiki/main/test-archive";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { restoreBackupToNewFolder } from "./backup-restore";
 import { checkExtractionBudget } from "./restore-checks";
-import { createTestArchive } from "./test-archive";
 import { zipProjectTo } from "./wiki-archive";
 
 const CONFIG = ".wiki-config.json";
+const REPORT = "WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt";
 const GIB = 1024 ** 3;
 
 test("a backup comes back as the same wiki, but as one of its own", async () => {
@@ -38,7 +40,11 @@ test("a backup comes back as the same wiki, but as one of its own", async () => 
   const parent = createTestWiki({ "Wiki-wiederhergestellt-alt.partial/a.md": "" }).path;
   utimesSync(join(parent, "Wiki-wiederhergestellt-alt.partial"), 1, 1);
   const onNotice = vi.fn();
-  const first = await restoreBackupToNewFolder(zip, parent, { onNotice });
+  const shares: number[] = [];
+  const onProgress = (share: number) => void shares.push(share);
+  const first = await restoreBackupToNewFolder(zip, parent, { onNotice, onProgress });
+  expect(shares.at(-1)).toBeGreaterThan(0.7);
+  expect(shares).toEqual(shares.toSorted((left, right) => left - right));
   await restoreBackupToNewFolder(zip, parent);
   expect(readdirSync(parent).sort()).toEqual([
     "Wiki-wiederhergestellt-2024-05-13",
@@ -113,11 +119,40 @@ test("of a damaged backup everything readable comes back, once the user agrees",
   expect(readdirSync(parent.path)).toEqual([]);
 
   const folder = await restore(true);
-  const report = "WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt";
-  expect(readdirSync(folder).sort()).toEqual([CONFIG, report, "c.md"]);
-  const lines = readFileSync(join(folder, report), "utf8").split("\n");
+  expect(readdirSync(folder).sort()).toEqual([CONFIG, REPORT, "c.md"]);
+  const lines = readFileSync(join(folder, REPORT), "utf8").split("\n");
   expect(lines.slice(2)).toEqual(["a.md", ...corruptFiles, ""]);
 });
+
+test.each([
+  ["its data", "PK\x03\x04", 50, {}, { schemaVersion: 1 }],
+  [
+    "its data",
+    "PK\x03\x04",
+    50,
+    { [`${CONFIG}.bak`]: '{"wikiName":"Meins"}' },
+    { wikiName: "Meins" },
+  ],
+  ["its place in the directory", "PK\x01\x02", 42, {}, { schemaVersion: 1 }],
+])(
+  "a wiki opens although its configuration has damage in %s",
+  async (_where, signature, offset, copy, config) => {
+    const manifest = JSON.stringify({ files: { [CONFIG]: "", "a.md": sha256("gut") } });
+    const others = { ...copy, "a.md": "gut", ".wiki-backup-manifest.json": manifest };
+    const zip = await createTestArchive({ [CONFIG]: '{"wikiName":"neuer"}', ...others });
+    const bytes = readFileSync(zip);
+    const place = bytes.indexOf(signature, 0, "latin1") + offset;
+    bytes.writeUInt8(bytes.readUInt8(place) ^ 4, place);
+    writeFileSync(zip, bytes);
+    const parent = createTestWiki().path;
+    const refusal = restoreBackupToNewFolder(zip, parent);
+    await expect(refusal).rejects.toMatchObject({ corruptFiles: [] });
+    const folder = await restoreBackupToNewFolder(zip, parent, { allowCorrupt: true });
+    expect(requireProjectConfig(folder)).toEqual(config);
+    expect(readFileSync(join(folder, "a.md"), "utf8")).toBe("gut");
+    expect(readFileSync(join(folder, REPORT), "utf8")).toMatch(/:\n\n\.wiki-config\.json\n$/);
+  },
+);
 
 test.each([
   [3 * GIB, 10_000_000, undefined, "RESTORE_BOMB"],
@@ -130,3 +165,5 @@ test.each([
   if (code) expect(check).toThrow(expect.objectContaining({ code }));
   else expect(check()).toBe(size);
 });
+
+const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");

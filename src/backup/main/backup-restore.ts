@@ -7,7 +7,6 @@ import {
   mkdir,
   open,
   readdir,
-  readFile,
   rename,
   rm,
   stat,
@@ -15,16 +14,26 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { basename, join } from "node:path";
+import type { ProjectConfig } from "../../wiki/common/records";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isRecord } from "../../wiki/main/object-utils";
-import { CONFIG_BACKUP_FILENAME, CONFIG_FILENAME } from "../../wiki/main/project";
+import {
+  CONFIG_BACKUP_FILENAME,
+  CONFIG_FILENAME,
+  CONFIG_SCHEMA_VERSION,
+  requireProjectConfig,
+} from "../../wiki/main/project";
+import { flushToDisk } from "../../wiki/main/replace-file";
 import { entryExists } from "../../wiki/main/wiki-paths";
+import type { ZipError } from "../../wiki/main/zip-error";
+import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
+import { openZip, type ZipArchive, type ZipEntry } from "../../wiki/main/zip-reader";
 import { BACKUP_MANIFEST_NAME } from "./archive-inventory";
 import { backupError, codeOf } from "./backup-error";
-import { type DamageError, validateVrelkaWikiBackup } from "./backup-validation";
-import { flushToDisk } from "./replace-file";
+import { validateOpenBackup } from "./backup-validation";
 import { checkExtractionBudget, isSkippedEntry } from "./restore-checks";
 import {
+  BYTES_PER_FILE,
   corrupt,
   digestFiles,
   type Restore,
@@ -33,13 +42,13 @@ import {
   unpack,
   unsafe,
 } from "./restore-unpack";
-import { normalizeZipEntryPath } from "./zip-paths";
-import { openZip, type ZipArchive, type ZipEntry } from "./zip-reader";
 
 export interface RestoreOptions {
   /** Restores what can be read of a damaged archive, and lists the rest in a file. */
   allowCorrupt?: boolean;
   onNotice?: (code: RestoreNotice) => void;
+  /** Hears which share is done, from 0 to 1. */
+  onProgress?: (share: number) => void;
 }
 
 const FOLDER_NAME = "Wiki-wiederhergestellt";
@@ -49,25 +58,33 @@ const DAMAGED_FILES_NAME = "WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt";
 /** Also names of older versions. */
 const BACKUP_DATE = /^backup-(?:[a-z0-9]+-)?(\d{4}-\d{2}-\d{2})(?:-\d{6}(?:-\d+)?)?\.zip$/i;
 const MAX_MANIFEST = 256 * 1024 ** 2;
+/** One of them is enough to tell a backup, should the directory of the archive be damaged. */
+const MARKS_OF_BACKUP = [CONFIG_FILENAME, CONFIG_BACKUP_FILENAME, BACKUP_MANIFEST_NAME];
+/** Checked, unpacked, and read back from the disk. */
+const PASSES = 3;
 
 /** Answers the path of the new folder inside `parentDir`. */
 export async function restoreBackupToNewFolder(
   zipPath: string,
   parentDir: string,
-  { allowCorrupt, onNotice = () => {} }: RestoreOptions = {},
+  { allowCorrupt, onNotice = () => {}, onProgress = () => {} }: RestoreOptions = {},
 ): Promise<string> {
   await requireParent(zipPath, parentDir);
   const archive = await open(zipPath);
   try {
-    await refuseBomb(archive, parentDir);
-    const options = { allowCorrupt: allowCorrupt === true, onNotice };
-    await validate(zipPath, options);
+    const { zip, damage } = await openBackup(archive);
+    // Comes before the data is read: a small archive can hold more than anyone can wait for.
+    const size = await requireSpace(zip, archive, parentDir);
+    const files = zip.entries.filter(({ isFolder }) => !isFolder).length;
+    const onBytes = countTo(PASSES * size + BYTES_PER_FILE * files, onProgress);
+    const options = { allowCorrupt: allowCorrupt === true, onNotice, onBytes };
+    acceptDamage(damage ?? (await findDamage(zip, onBytes)), options);
     await removeStalePartials(parentDir);
     const target = uniqueFolder(parentDir, defaultRestoreFolderName(zipPath));
     const folder = target + PARTIAL;
     await mkdir(folder);
     try {
-      await restoreInto(await openZip(archive), { ...options, folder });
+      await restoreInto(zip, { ...options, folder });
       await rename(folder, target);
     } catch (error) {
       await rm(folder, { recursive: true, force: true }).catch(() => {});
@@ -95,30 +112,67 @@ async function requireParent(zipPath: string, parentDir: string): Promise<void> 
   await access(parentDir, constants.W_OK);
 }
 
-/** Comes before the data is read: a small archive can hold more than anyone can wait for. */
-async function refuseBomb(archive: FileHandle, parentDir: string): Promise<void> {
-  // What is wrong with an archive that can't be listed, the validation tells.
-  const zip = await openZip(archive).catch(() => undefined);
-  if (!zip) return;
-  const space = await statfs(parentDir).catch(() => undefined);
-  const { size } = await archive.stat();
-  checkExtractionBudget(zip.entries, size, space && space.bavail * space.bsize);
+/** Of an archive whose directory is damaged: what can still be found, and the damage. */
+async function openBackup(
+  archive: FileHandle,
+): Promise<{ zip: ZipArchive; damage?: Partial<ZipError> }> {
+  try {
+    return { zip: await openZip(archive) };
+  } catch (error) {
+    const damage = error as Partial<ZipError>;
+    // Ambiguous names stay ambiguous however often one asks.
+    if (damage.duplicatePath) throw error;
+    const zip = await openZip(archive, { rescue: true }).catch(() => undefined);
+    if (!zip || !isBackup(zip)) throw error;
+    return { zip, damage };
+  }
 }
 
-async function validate(
-  zipPath: string,
-  { allowCorrupt, onNotice }: Omit<Restore, "folder">,
-): Promise<void> {
+const isBackup = (zip: ZipArchive) => MARKS_OF_BACKUP.some((path) => findFile(zip, path));
+
+const findFile = (zip: ZipArchive, path: string) =>
+  zip.entries.find((entry) => !entry.isFolder && normalizeZipEntryPath(entry.name) === path);
+
+async function requireSpace(
+  zip: ZipArchive,
+  archive: FileHandle,
+  parentDir: string,
+): Promise<number> {
+  const space = await statfs(parentDir).catch(() => undefined);
+  const { size } = await archive.stat();
+  return checkExtractionBudget(zip.entries, size, space && space.bavail * space.bsize);
+}
+
+/** Nothing for an archive that can be read from beginning to end. */
+async function findDamage(
+  zip: ZipArchive,
+  onBytes: Restore["onBytes"],
+): Promise<Partial<ZipError> | undefined> {
   try {
-    await validateVrelkaWikiBackup(zipPath);
+    await validateOpenBackup(zip, onBytes);
+    return undefined;
   } catch (error) {
-    // Ambiguous names stay ambiguous however often one asks.
-    const isPartlyReadable =
-      codeOf(error) === "BACKUP_ZIP_INTEGRITY" && !(error as DamageError).duplicatePath;
-    if (!isPartlyReadable) throw error;
-    if (!allowCorrupt) throw Object.assign(error as RestoreError, { corruptFiles: [] });
-    onNotice("damagedArchive");
+    if (codeOf(error) === "BACKUP_ZIP_INTEGRITY") return error as ZipError;
+    throw error;
   }
+}
+
+/** Only the user can say that a part of the wiki is better than none. */
+function acceptDamage(
+  damage: Partial<ZipError> | undefined,
+  { allowCorrupt, onNotice }: Omit<Restore, "folder">,
+): void {
+  if (!damage) return;
+  if (!allowCorrupt) throw Object.assign(damage as RestoreError, { corruptFiles: [] });
+  onNotice("damagedArchive");
+}
+
+function countTo(total: number, onProgress: (share: number) => void): (bytes: number) => void {
+  let done = 0;
+  return (bytes) => {
+    done += bytes;
+    onProgress(Math.min(1, done / total));
+  };
 }
 
 /** What restores left whose process ended. */
@@ -143,15 +197,13 @@ function uniqueFolder(parentDir: string, name: string): string {
 }
 
 async function restoreInto(zip: ZipArchive, restore: Restore): Promise<void> {
-  const { folder, allowCorrupt } = restore;
-  const findFile = (path: string) =>
-    zip.entries.find((entry) => !entry.isFolder && normalizeZipEntryPath(entry.name) === path);
-  if (!findFile(CONFIG_FILENAME)) {
+  const { folder, allowCorrupt, onBytes } = restore;
+  if (!isBackup(zip)) {
     throw unsafe("Das Archiv enthält keine .wiki-config.json und ist kein Vrelka-Wiki-Backup.");
   }
-  const checksums = await readChecksums(zip, findFile(BACKUP_MANIFEST_NAME), restore);
+  const checksums = await readChecksums(zip, findFile(zip, BACKUP_MANIFEST_NAME), restore);
   const { files, damaged } = await unpack(zip, restore);
-  const digests = await digestFiles(files);
+  const digests = await digestFiles(files, onBytes);
   const differing = Object.entries(checksums ?? {})
     .map(([path, digest]) => ({ path: normalizeZipEntryPath(path), digest }))
     .filter(({ path, digest }) => !isSkippedEntry(path) && digests.get(path) !== digest);
@@ -199,17 +251,7 @@ async function readChecksums(
 async function readJson(zip: ZipArchive, entry: ZipEntry): Promise<unknown> {
   if (entry.size > MAX_MANIFEST) return undefined;
   try {
-    const chunks: Uint8Array[] = [];
-    for await (const chunk of zip.read(entry)) chunks.push(chunk);
-    return parseJson(Buffer.concat(chunks).toString());
-  } catch {
-    return undefined;
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
+    return JSON.parse((await zip.readWhole(entry)).toString());
   } catch {
     return undefined;
   }
@@ -234,14 +276,20 @@ async function leaveOutDamaged(
 
 /** So that the copy neither replaces the original's backups nor syncs with its server. */
 async function detachConfigFromOriginal(folder: string): Promise<void> {
-  const path = join(folder, CONFIG_FILENAME);
-  const text = await readFile(path, "utf8").catch(() => "");
-  const config = parseJson(text);
-  if (isRecord(config)) {
-    const { sync, backupPath, wikiId, ...own } = config;
-    atomicWriteFileSync(path, `${JSON.stringify(own, null, 2)}\n`);
-  }
+  const { sync, backupPath, wikiId, ...own } = await readRestoredConfig(folder);
+  atomicWriteFileSync(join(folder, CONFIG_FILENAME), `${JSON.stringify(own, null, 2)}\n`);
   for (const name of [CONFIG_BACKUP_FILENAME, `${CONFIG_FILENAME}.corrupt`]) {
     await rm(join(folder, name), { force: true }).catch(() => {});
+  }
+}
+
+/** Without a configuration no wiki opens, however many of its notes are safe. */
+async function readRestoredConfig(folder: string): Promise<ProjectConfig> {
+  const path = join(folder, CONFIG_FILENAME);
+  if (!entryExists(path)) await rename(join(folder, CONFIG_BACKUP_FILENAME), path).catch(() => {});
+  try {
+    return requireProjectConfig(folder);
+  } catch {
+    return { schemaVersion: CONFIG_SCHEMA_VERSION };
   }
 }

@@ -3,13 +3,13 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { expect, test, vi } from "vitest";
 import { ZipFile } from "yazl";
+import { createTestArchive } from "../../wiki/main/test-archive";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import {
   validateExistingBackup,
   validateVrelkaWikiBackup,
   validateZipArchive,
 } from "./backup-validation";
-import { createTestArchive } from "./test-archive";
 
 const CONFIG = ".wiki-config.json";
 const INVALID = "BACKUP_ZIP_INVALID";

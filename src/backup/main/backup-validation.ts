@@ -6,10 +6,10 @@ import { basename, resolve } from "node:path";
 import { messageOf } from "../../shell/main/shell";
 import { CONFIG_FILENAME } from "../../wiki/main/project";
 import { takeTurns } from "../../wiki/main/turns";
-import { type BackupError, backupError, codeOf, stopIfAborted } from "./backup-error";
-import { normalizeZipEntryPath } from "./zip-paths";
-import { openZip } from "./zip-reader";
-import { checkZipStructure } from "./zip-structure";
+import { zipError } from "../../wiki/main/zip-error";
+import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
+import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
+import { codeOf, stopIfAborted } from "./backup-error";
 
 export interface ArchiveValidation {
   valid: true;
@@ -23,11 +23,6 @@ export interface ArchiveValidation {
 export type ValidationOutcome =
   { valid: true; validation: ArchiveValidation } | { valid: false; validation: null };
 
-/** The error of an archive whose names are ambiguous: it is never unpacked, not even in part. */
-export interface DamageError extends BackupError {
-  duplicatePath?: true;
-}
-
 const INVALID: ValidationOutcome = { valid: false, validation: null };
 const CACHE_LIMIT = 256;
 const existingBackupValidationCache = new Map<string, Promise<ValidationOutcome>>();
@@ -39,12 +34,7 @@ export async function validateZipArchive(
 ): Promise<ArchiveValidation> {
   const file = await open(zipPath);
   try {
-    const names = await checkZipStructure(file);
-    const data = await validateZipEntryData(file, signal);
-    if (data.entries !== names.length) {
-      throw damaged("Struktur- und Nutzdatenprüfung melden unterschiedliche ZIP-Einträge.");
-    }
-    return data;
+    return await validateZipEntryData(await openZip(file), { signal });
   } finally {
     await file.close();
   }
@@ -54,12 +44,15 @@ export async function validateVrelkaWikiBackup(
   zipPath: string,
   signal?: AbortSignal,
 ): Promise<ArchiveValidation> {
-  const validation = await validateZipArchive(zipPath, signal);
-  if (validation.hasProjectConfig) return validation;
-  throw backupError(
-    "BACKUP_ZIP_INVALID",
-    "Das ZIP enthält keine .wiki-config.json im Projektwurzelverzeichnis.",
-  );
+  return requireProjectConfig(await validateZipArchive(zipPath, signal));
+}
+
+/** `onRead` hears of every portion of unpacked data. */
+export async function validateOpenBackup(
+  zip: ZipArchive,
+  onRead: (bytes: number) => void,
+): Promise<void> {
+  requireProjectConfig(await validateZipEntryData(zip, { onRead }));
 }
 
 /** Never fails, and checks an unchanged file only once in a run of the application. */
@@ -100,28 +93,26 @@ export function backupValidationKey(filePath: string, stats: Stats): string {
   return [resolve(filePath), size, mtimeMs, ctimeMs, ino || ""].join("\0");
 }
 
+function requireProjectConfig(validation: ArchiveValidation): ArchiveValidation {
+  if (validation.hasProjectConfig) return validation;
+  throw zipError("INVALID", "Das ZIP enthält keine .wiki-config.json im Projektwurzelverzeichnis.");
+}
+
 async function validateZipEntryData(
-  file: Parameters<typeof openZip>[0],
-  signal: AbortSignal | undefined,
+  zip: ZipArchive,
+  { signal, onRead }: { signal?: AbortSignal | undefined; onRead?: (bytes: number) => void },
 ): Promise<ArchiveValidation> {
   const result = { filesChecked: 0, uncompressedBytes: 0, hasProjectConfig: false };
   try {
-    const zip = await openZip(file);
-    const paths = new Set<string>();
     const nextTurn = takeTurns();
     for (const entry of zip.entries) {
       await nextTurn();
-      const path = normalizeZipEntryPath(entry.name);
-      if (path === "" || paths.has(path)) {
-        const message = "Das Backup enthält doppelte oder ungültige normalisierte ZIP-Pfade.";
-        throw Object.assign(damaged(message), { duplicatePath: true });
-      }
-      paths.add(path);
       if (entry.isFolder) continue;
-      if (path === CONFIG_FILENAME) result.hasProjectConfig = true;
+      if (normalizeZipEntryPath(entry.name) === CONFIG_FILENAME) result.hasProjectConfig = true;
       for await (const chunk of zip.read(entry)) {
         stopIfAborted(signal);
         result.uncompressedBytes += chunk.length;
+        onRead?.(chunk.length);
       }
       result.filesChecked += 1;
     }
@@ -130,10 +121,7 @@ async function validateZipEntryData(
     const code = codeOf(error);
     if (code === "BACKUP_ZIP_INTEGRITY" || code === "BACKUP_ABORTED") throw error;
     const reason = messageOf(error) || "Unbekannter Integritätsfehler";
-    throw damaged(`Die ZIP-Nutzdatenprüfung ist fehlgeschlagen: ${reason}`, { cause: error });
+    const message = `Die ZIP-Nutzdatenprüfung ist fehlgeschlagen: ${reason}`;
+    throw zipError("INTEGRITY", message, { cause: error });
   }
-}
-
-function damaged(message: string, options?: ErrorOptions): DamageError {
-  return backupError("BACKUP_ZIP_INTEGRITY", message, options);
 }

@@ -7,6 +7,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
+import { moveIntoPlace } from "../../wiki/main/replace-file";
 import type { BackupOutcome } from "../common/channels";
 import { type BackupError, backupError, codeOf } from "./backup-error";
 import { cleanupStaleBackupTemps, requireExistingBackupDestination } from "./backup-folder";
@@ -21,7 +22,6 @@ import {
   writeProjectBackupStatus,
 } from "./backup-status-record";
 import { rememberValidatedBackup, validateVrelkaWikiBackup } from "./backup-validation";
-import { moveIntoPlace } from "./replace-file";
 import { zipProjectTo } from "./wiki-archive";
 
 export interface BackupContext {

@@ -7,9 +7,9 @@ import { liveWindow } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { requireOpenPath } from "../../wiki/main/project";
+import { replaceFile } from "../../wiki/main/replace-file";
 import type { ExportResult } from "../common/channels";
 import { writeHtmlExportFile } from "./html-export";
-import { replaceFile } from "./replace-file";
 import { zipProjectTo } from "./wiki-archive";
 
 export interface ExportParts {

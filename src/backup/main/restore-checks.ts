@@ -1,8 +1,8 @@
 // What an archive may ask of the folder that it is unpacked into.
 import { basename } from "node:path";
 import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
+import type { ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
-import type { ZipEntry } from "./zip-reader";
 
 const MAX_RESTORE_ENTRIES = 500_000;
 /** Notes never compress this well, and small archives may. */

@@ -3,12 +3,12 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { mkdir, open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { flushToDisk } from "../../wiki/main/replace-file";
 import { takeTurns } from "../../wiki/main/turns";
+import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../wiki/main/zip-paths";
+import type { ZipArchive, ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
-import { flushToDisk } from "./replace-file";
 import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, noSpace } from "./restore-checks";
-import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "./zip-paths";
-import type { ZipArchive, ZipEntry } from "./zip-reader";
 
 export type RestoreNotice = "damagedArchive" | "newerFormat" | "noManifest" | "skippedLinks";
 
@@ -16,6 +16,8 @@ export interface Restore {
   folder: string;
   allowCorrupt: boolean;
   onNotice: (code: RestoreNotice) => void;
+  /** Hears of every portion that was read, unpacked or read back. */
+  onBytes: (bytes: number) => void;
 }
 
 export interface Unpacked {
@@ -30,9 +32,11 @@ export interface RestoreError extends BackupError {
 }
 
 const AT_ONCE = 8;
+/** How much could be read while the disk takes in one more file. */
+export const BYTES_PER_FILE = 100_000;
 
 export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacked> {
-  const { folder, allowCorrupt, onNotice } = restore;
+  const { folder, allowCorrupt, onNotice, onBytes } = restore;
   const unpacked: Unpacked = { files: new Map(), damaged: new Set() };
   let hasLinks = false;
   const nextTurn = takeTurns();
@@ -40,7 +44,7 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
     await nextTurn();
     const path = normalizeZipEntryPath(entry.name);
     if (isUnsafeEntryPath(path)) throw unsafe();
-    if (isSymlinkEntry(entry.raw)) {
+    if (isSymlinkEntry(entry)) {
       hasLinks = true;
       continue;
     }
@@ -49,7 +53,7 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
     if (isSkippedEntry(path)) continue;
     await mkdir(entry.isFolder ? diskPath : dirname(diskPath), { recursive: true });
     if (entry.isFolder) continue;
-    if (await unpackFile(zip, entry, diskPath)) {
+    if (await unpackFile(zip, entry, diskPath, onBytes)) {
       unpacked.files.set(path, diskPath);
     } else if (allowCorrupt) {
       unpacked.damaged.add(path);
@@ -63,11 +67,19 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
 }
 
 /** False when the archive is to blame, and not the disk. */
-async function unpackFile(zip: ZipArchive, entry: ZipEntry, diskPath: string): Promise<boolean> {
+async function unpackFile(
+  zip: ZipArchive,
+  entry: ZipEntry,
+  diskPath: string,
+  onBytes: Restore["onBytes"],
+): Promise<boolean> {
   try {
     const file = await open(diskPath, "wx");
     try {
-      for await (const chunk of zip.read(entry)) await file.writeFile(chunk);
+      for await (const chunk of zip.read(entry)) {
+        await file.writeFile(chunk);
+        onBytes(chunk.length);
+      }
     } finally {
       await file.close();
     }
@@ -90,7 +102,10 @@ async function unpackFile(zip: ZipArchive, entry: ZipEntry, diskPath: string): P
 }
 
 /** Of what really lies on the disk. Several at once share the waits for it. */
-export async function digestFiles(files: Map<string, string>): Promise<Map<string, string>> {
+export async function digestFiles(
+  files: Map<string, string>,
+  onBytes: Restore["onBytes"],
+): Promise<Map<string, string>> {
   const digests = new Map<string, string>();
   const rest = [...files];
   while (rest.length > 0) {
@@ -98,7 +113,11 @@ export async function digestFiles(files: Map<string, string>): Promise<Map<strin
       rest.splice(-AT_ONCE).map(async ([path, diskPath]) => {
         await flushToDisk(diskPath).catch(() => {});
         const hash = createHash("sha256");
-        for await (const chunk of createReadStream(diskPath)) hash.update(chunk);
+        for await (const chunk of createReadStream(diskPath)) {
+          hash.update(chunk);
+          onBytes(chunk.length);
+        }
+        onBytes(BYTES_PER_FILE);
         digests.set(path, hash.digest("hex"));
       }),
     );

@@ -14,9 +14,9 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { createTestWiki, note, type TestWiki } from "../../wiki/main/test-wiki";
+import { openZip } from "../../wiki/main/zip-reader";
 import { validateVrelkaWikiBackup } from "./backup-validation";
 import { archiveSourceProcessingError, zipProjectTo } from "./wiki-archive";
-import { openZip } from "./zip-reader";
 
 const SECRETS = {
   appLock: { hash: "x" },

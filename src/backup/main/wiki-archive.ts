@@ -7,7 +7,10 @@ import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord } from "../../wiki/main/object-utils";
 import { CONFIG_FILENAME } from "../../wiki/main/project";
+import { replaceFile } from "../../wiki/main/replace-file";
 import { takeTurns } from "../../wiki/main/turns";
+import { readZipDirectory } from "../../wiki/main/zip-directory";
+import { createZipWriter, SMALL_FILE, type ZipWriter } from "../../wiki/main/zip-writer";
 import {
   type ArchiveInventory,
   type ArchiveInventoryEntry,
@@ -19,9 +22,6 @@ import {
   stateOf,
 } from "./archive-inventory";
 import { codeOf, stopIfAborted } from "./backup-error";
-import { replaceFile } from "./replace-file";
-import { checkZipStructure } from "./zip-structure";
-import { createZipWriter, SMALL_FILE, type ZipWriter } from "./zip-writer";
 
 /** Set by the build. */
 declare const APPLICATION_VERSION: string | undefined;
@@ -265,11 +265,11 @@ function buildManifest(
 
 /** The last look at what was written, through the eyes of a reader. */
 async function requireEntries(output: FileHandle, planned: string[]): Promise<void> {
-  const written = await checkZipStructure(output);
+  const written = await readZipDirectory(output);
   if (written.length < planned.length) {
     throw createArchiveSourceError(tMain("err.export.missingFiles"));
   }
-  if (written.some((name, index) => name.toString() !== planned[index])) {
+  if (written.some(({ name }, index) => name !== planned[index])) {
     throw createArchiveSourceError(tMain("err.export.zipMismatch"));
   }
 }

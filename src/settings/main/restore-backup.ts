@@ -30,7 +30,6 @@ const TRANSLATED_FAILURES = [
   "RESTORE_NO_SPACE",
   "RESTORE_NAME_INVALID",
 ] as const;
-const DAMAGED = ["RESTORE_CHECKSUM_MISMATCH", "BACKUP_ZIP_INTEGRITY"];
 const SHOWN_FILES = 8;
 
 interface RestoreError {
@@ -82,9 +81,10 @@ async function restoreInto(
   return restore(true).catch((error) => ({ ok: false, message: failureText(error) }));
 }
 
+/** Only an error that lists them, and be it none, leaves something to restore. */
 function damagedFiles(error: unknown): string[] | undefined {
-  const { code = "", corruptFiles } = error as RestoreError;
-  return DAMAGED.includes(code) && Array.isArray(corruptFiles) ? corruptFiles : undefined;
+  const { corruptFiles } = error as RestoreError;
+  return Array.isArray(corruptFiles) ? corruptFiles : undefined;
 }
 
 function damageQuestion(files: string[]) {

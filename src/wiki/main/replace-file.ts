@@ -2,7 +2,7 @@
 // target, brought to the disk, and renamed.
 import { open, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { temporaryNameFor } from "../../wiki/main/atomic-write";
+import { temporaryNameFor } from "./atomic-write";
 
 /** `write` makes the file at the given path. After a failure the target is as it was. */
 export async function replaceFile(
