@@ -154,6 +154,7 @@ export const MAIN_WINDOW_MEMBERS = {
     undoBatchMove: request("fs:undoBatchMove", 1),
     renameEntry: request("fs:renameEntry", 2),
     moveEntry: request("fs:moveEntry", 2),
+    undoMove: request("fs:undoMove", 1),
     deleteEntry: request("fs:deleteEntry", 1),
     listTrash: request("fs:listTrash", 0),
     restoreFromTrash: request("fs:restoreFromTrash", 1),

@@ -13,7 +13,8 @@ export function showBatchUndoToast<Result>({
   failedText,
 }: {
   message: string;
-  undo: () => Promise<Result>;
+  /** Answers nothing when nothing could be done and the user knows why. */
+  undo: () => Promise<Result | null>;
   summarize: (result: Result) => string;
   /** For a failure that gives no reason. */
   failedText: string;
@@ -23,6 +24,7 @@ export function showBatchUndoToast<Result>({
     onUndo: async () => {
       try {
         const result = await undo();
+        if (result === null) return;
         await refreshAll();
         await showMessageDialog({
           title: t("app.undoBatch.doneTitle"),

@@ -16,11 +16,11 @@ export interface MutatedEntry {
   relPath: string;
 }
 
-export interface EntryPathMutationOptions {
+export interface EntryPathMutationOptions<Entry extends MutatedEntry = MutatedEntry> {
   sourceRelPath: string;
   /** The translated name of the action, for the title of a failure. */
   actionLabel: string;
-  mutate: () => Promise<MutatedEntry>;
+  mutate: () => Promise<Entry>;
   /** A step after a successful change, such as storing the order among the siblings. */
   afterMutation?: (entry: MutatedEntry) => Promise<unknown>;
 }
@@ -29,16 +29,17 @@ export interface EntryPathMutationOptions {
 export let entryPathMutation: Promise<MutatedEntry | null> | null = null;
 
 /** Answers nothing when nothing was changed; the user has been told why. */
-export async function mutateEntryPath(
-  options: EntryPathMutationOptions,
-): Promise<MutatedEntry | null> {
+export async function mutateEntryPath<Entry extends MutatedEntry>(
+  options: EntryPathMutationOptions<Entry>,
+): Promise<Entry | null> {
   if (entryPathMutation) {
     showQuickFeedback(t("app.ed.fileOpBusy"));
     return null;
   }
-  entryPathMutation = performEntryPathMutation(options);
+  const mutation = performEntryPathMutation(options);
+  entryPathMutation = mutation;
   try {
-    return await entryPathMutation;
+    return await mutation;
   } finally {
     entryPathMutation = null;
   }
@@ -74,12 +75,12 @@ export function isMissingEntryError(error: unknown): boolean {
   );
 }
 
-async function performEntryPathMutation({
+async function performEntryPathMutation<Entry extends MutatedEntry>({
   sourceRelPath,
   actionLabel,
   mutate,
   afterMutation,
-}: EntryPathMutationOptions): Promise<MutatedEntry | null> {
+}: EntryPathMutationOptions<Entry>): Promise<Entry | null> {
   const openRelPath = getOpenRelPath();
   const affected = entryMutationAffectsOpenNote(sourceRelPath, openRelPath) ? openRelPath : null;
   // The editor may hold a note whose page is not shown; then the address is not its business.

@@ -2,6 +2,7 @@
 // connects the real functions once; a member that nobody connected does nothing, so that the frame
 // runs without the feature.
 
+import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import type { UiDesign } from "./ui-design";
 
@@ -75,7 +76,7 @@ export interface NavigationFeatures {
     oldTitle: string,
     newTitle: string,
   ): Promise<{ proceed: boolean; prompted: boolean }>;
-  showMoveUndoToast(formerRelPath: string, result: { relPath: string }): void;
+  showMoveUndoToast(formerRelPath: string, moved: MovedEntry): void;
 
   /** The flow behind the menu's "open folder". */
   handleMenuOpenProjectRequest(): Promise<void>;

@@ -86,6 +86,7 @@ export const applyBatchTrash = changing("applyBatchTrash");
 export const undoBatchMove = changing("undoBatchMove");
 export const renameEntry = changing("renameEntry");
 export const moveEntry = changing("moveEntry");
+export const undoMove = changing("undoMove");
 export const deleteEntry = changing("deleteEntry");
 export const restoreFromTrash = changing("restoreFromTrash");
 export const deleteFromTrash = changing("deleteFromTrash");

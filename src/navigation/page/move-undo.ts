@@ -3,15 +3,17 @@ import { summarizeBatchMoveUndoResult } from "../../frame/page/batch-summary";
 import { showBatchUndoToast } from "../../frame/page/batch-undo";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
-import { findNode, getTree, moveEntry, undoBatchMove } from "../../frame/page/filesystem";
+import { findNode, getTree, undoBatchMove, undoMove } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
+import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { state } from "../../frame/page/state";
 import { showUndoToast } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
-import type { MoveUndoEntry } from "../../wiki/common/batch-records";
+import type { MovedEntry, MoveUndoEntry } from "../../wiki/common/batch-records";
 import { nameOf, parentOf } from "./entry-paths";
 
-export function showMoveUndoToast(formerRelPath: string, { relPath }: { relPath: string }): void {
+export function showMoveUndoToast(formerRelPath: string, moved: MovedEntry): void {
+  const { relPath, place, retitled } = moved;
   const item = nameOf(relPath).replace(/\.md$/, "");
   const target = nameOf(parentOf(relPath)) || t("contextMenu.topLevel");
   showUndoToast({
@@ -28,7 +30,7 @@ export function showMoveUndoToast(formerRelPath: string, { relPath }: { relPath:
       await mutateEntryPath({
         sourceRelPath: relPath,
         actionLabel: t("common.move"),
-        mutate: () => moveEntry(relPath, parentOf(formerRelPath)),
+        mutate: () => undoMove({ oldRelPath: formerRelPath, newRelPath: relPath, place, retitled }),
       });
     },
   });
@@ -37,7 +39,15 @@ export function showMoveUndoToast(formerRelPath: string, { relPath }: { relPath:
 export function showBatchMoveUndoToast(changedEntries: MoveUndoEntry[]): void {
   showBatchUndoToast({
     message: t("app.undoBatch.moved", { count: noteCountLabel(changedEntries.length) }),
-    undo: () => undoBatchMove(changedEntries),
+    undo: () =>
+      changeAroundOpenNote({
+        relPaths: changedEntries.map(({ newRelPath }) => newRelPath),
+        change: () => undoBatchMove(changedEntries),
+        placeAfter({ results }, openRelPath) {
+          const outcome = results.find(({ relPath }) => relPath === openRelPath);
+          return outcome?.status === "restored" ? outcome.restoredRelPath : openRelPath;
+        },
+      }),
     summarize: summarizeBatchMoveUndoResult,
     failedText: t("app.undoBatch.failedBody"),
   });

@@ -17,7 +17,9 @@ const fs = vi.hoisted(() => {
   const fs = {
     listTree: vi.fn(),
     listTrash: async () => [],
-    collectNoteSnapshots: async (paths: string[]) => paths.map((relPath) => ({ relPath })),
+    stored: { "A/S/1.md": "v1", "A/S/2.md": "v1" } as Record<string, string>,
+    collectNoteSnapshots: async (paths: string[]) =>
+      paths.map((relPath) => ({ relPath, bodyVersion: fs.stored[relPath] })),
     applyBatchMove: vi.fn(),
     applyBatchArchive: vi.fn(),
   };
@@ -26,12 +28,17 @@ const fs = vi.hoisted(() => {
 });
 vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
+  const showsNoteVersion = (relPath: string, version: string) =>
+    session.getOpenRelPath() === relPath && session.getOpenVersion() === version;
+  return { ...session, closeEditor: session.endSession, showsNoteVersion };
 });
 
 const tree = [folder("A", folder("A/S", note("A/S/1.md"), note("A/S/2.md")), folder("A/T"))];
 const runBackupBeforeTagBatch = vi.fn();
-const saveNote = vi.fn(async (relPath: string) => ({ relPath, frontmatter: {}, version: "v" }));
+const saveNote = vi.fn(async (relPath: string) => {
+  fs.stored[relPath] = "v2";
+  return { relPath, frontmatter: {}, version: "v2" };
+});
 
 loadMainWindowPage();
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
@@ -43,7 +50,7 @@ beforeEach(async () => {
   fs.listTree.mockResolvedValue(tree);
   setTree(tree);
   await navigateTo("#note/A%2FS%2F1.md");
-  const open = { relPath: "A/S/1.md", version: "v", readText: () => "neu", reports: {} };
+  const open = { relPath: "A/S/1.md", version: "v1", readText: () => "neu", reports: {} };
   session.beginSession(open, 0);
   enterSelectionMode();
   selectNote("A/S/1.md", true);
@@ -77,9 +84,13 @@ test("the open note is saved as it was last typed and moves with the others", as
     session.noteTextChanged();
     return { ok: true };
   });
-  fs.applyBatchMove.mockImplementation(async () => {
+  fs.applyBatchMove.mockImplementation(async (snapshot: object[]) => {
     expect([session.isDirty(), els.contentScroll.inert]).toEqual([false, true]);
-    const moved = { status: "changed", oldRelPath: "A/S/1.md", newRelPath: "A/T/1.md" };
+    expect(snapshot).toEqual([
+      { relPath: "A/S/1.md", bodyVersion: "v2" },
+      { relPath: "A/S/2.md", bodyVersion: "v1" },
+    ]);
+    const moved = { status: "changed", relPath: "A/S/1.md", newRelPath: "A/T/1.md" };
     const skipped = { status: "skipped", relPath: "A/S/2.md" };
     return { total: 2, changed: 1, skipped: 1, failed: 0, results: [moved, skipped] };
   });
@@ -98,12 +109,28 @@ test("the open note is saved as it was last typed and moves with the others", as
   expect(document.querySelector(".update-toast-message")?.textContent).toBe("1 Notiz verschoben.");
 });
 
-test("an archived note leaves the editor", async () => {
+test("an archived note leaves the editor, and one that was left alone stays", async () => {
   runBackupBeforeTagBatch.mockResolvedValue({ ok: true });
-  const results = [{ status: "changed", relPath: "A/S/1.md" }];
-  fs.applyBatchArchive.mockResolvedValue({ total: 1, changed: 1, skipped: 0, failed: 0, results });
-  els.btnBatchArchive.click();
-  await answerDialog();
-  expect(await answerDialog()).toBe("1 von 1 Notiz archiviert.");
-  expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#home"]);
+  const archive = async (status: string) => {
+    const results = [
+      { status, relPath: "A/S/1.md" },
+      { status: "changed", relPath: "A/S/2.md" },
+    ];
+    fs.applyBatchArchive.mockResolvedValue({
+      total: 2,
+      changed: 1,
+      skipped: 0,
+      failed: 0,
+      results,
+    });
+    els.btnBatchArchive.click();
+    await answerDialog();
+    expect(await answerDialog()).toBe("1 von 2 Notizen archiviert.");
+    return [session.getOpenRelPath(), location.hash];
+  };
+  expect(await archive("skipped")).toEqual(["A/S/1.md", "#note/A%2FS%2F1.md"]);
+  await vi.waitFor(() => expect(isSelectionMode()).toBe(false));
+  enterSelectionMode();
+  selectNote("A/S/1.md", true);
+  expect(await archive("changed")).toEqual([null, "#home"]);
 });

@@ -1,16 +1,9 @@
 // Moves, archives or trashes all ticked notes at once. Nothing is changed before a backup was made,
 // and a note that has changed since the question was asked is left alone.
-import {
-  closeEditor,
-  getOpenRelPath,
-  isDirty,
-  retargetOpenNote,
-  saveUntilClean,
-} from "../../editor/page/editor";
+import { showsNoteVersion } from "../../editor/page/editor";
 import { backUpFirst } from "../../frame/page/backup-first";
 import { summarizeSelectionBatchResult } from "../../frame/page/batch-summary";
 import { collectSubCategories } from "../../frame/page/categories";
-import { setCurrentRoute, shownNoteRelPath } from "../../frame/page/current-route";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
 import {
@@ -20,18 +13,17 @@ import {
   collectNoteSnapshots,
 } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
+import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { navigateAfterEntryMutation } from "../../frame/page/router";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type {
   ArchiveSummary,
   BatchSnapshotEntry,
   MoveSummary,
-  MoveUndoEntry,
+  MoveUndo,
+  NoteOutcome,
   TrashSummary,
 } from "../../wiki/common/batch-records";
 import { showBatchMoveUndoToast } from "./move-undo";
@@ -111,17 +103,23 @@ export async function runSelectionBatchOperation<Result extends Summary>(
   options: BatchOptions<Result>,
 ): Promise<Result | undefined> {
   const paths = getSelectedRelPaths();
-  if (paths.length === 0 || !(await saveSelectedOpenNote(paths))) return;
-  const snapshot = await collectNoteSnapshots(paths).catch((error) =>
-    showFailure(t("app.batch.actionFailed"), error, t("app.batch.cannotDetermine")),
-  );
+  if (paths.length === 0) return;
+  const failed = (fallback: string) => (error: unknown) =>
+    showFailure(t("app.batch.actionFailed"), error, fallback);
+  const snapshot = await changeAroundOpenNote({
+    relPaths: paths,
+    change: () => collectNoteSnapshots(paths),
+    placeAfter: (_, openRelPath) => openRelPath,
+  }).catch(failed(t("app.batch.cannotDetermine")));
   if (!snapshot || !(await confirm(options, paths.length))) return;
   const failureText = (reason: { message: string }) => t("app.batch.backupFailedBody", reason);
   if (!(await backUpFirst(options.triggerButton, failureText))) return;
-  // The page was free while the backup ran: what was typed since belongs on the disk first.
-  if (!(await saveSelectedOpenNote(paths))) return;
 
-  const result = await applyToNotes(options, snapshot);
+  const result = await changeAroundOpenNote({
+    relPaths: paths,
+    change: async (openRelPath) => options.apply(await renewSnapshot(snapshot, openRelPath)),
+    placeAfter,
+  }).catch(failed(t("app.batch.cannotPerform")));
   if (!result) return;
   await refreshAll();
   await showMessageDialog({
@@ -142,17 +140,6 @@ export function wireBatchButtons(): void {
   els.btnBatchDelete.addEventListener("click", () => void batchTrash());
 }
 
-/** The open note, when it is one of the selected. */
-function selectedOpenNote(relPaths: string[]): string | null {
-  const openRelPath = getOpenRelPath();
-  return openRelPath !== null && relPaths.includes(openRelPath) ? openRelPath : null;
-}
-
-async function saveSelectedOpenNote(relPaths: string[]): Promise<boolean> {
-  if (selectedOpenNote(relPaths) === null || !isDirty()) return true;
-  return (await saveUntilClean(currentOnSaved, currentOnSaveError)) && !isDirty();
-}
-
 function confirm(
   { confirmTitle, confirmMessage, confirmLabel, danger }: BatchQuestion,
   count: number,
@@ -166,34 +153,21 @@ function confirm(
   });
 }
 
-async function applyToNotes<Result extends Summary>(
-  { apply }: BatchOptions<Result>,
+/** The page is free while the backup runs: what was typed since then is no change by others. */
+async function renewSnapshot(
   snapshot: BatchSnapshotEntry[],
-): Promise<Result | null> {
-  const openRelPath = selectedOpenNote(snapshot.map(({ relPath }) => relPath));
-  const isShown = openRelPath !== null && openRelPath === shownNoteRelPath();
-  // Nothing can be typed into a note that is about to move or to go.
-  if (isShown) els.contentScroll.inert = true;
-  try {
-    const result = await apply(snapshot);
-    if (openRelPath !== null && result.changed > 0) followOpenNote(openRelPath, isShown, result);
-    return result;
-  } catch (error) {
-    await showFailure(t("app.batch.actionFailed"), error, t("app.batch.cannotPerform"));
-    return null;
-  } finally {
-    if (isShown) els.contentScroll.inert = false;
-  }
+  openRelPath: string | null,
+): Promise<BatchSnapshotEntry[]> {
+  if (openRelPath === null) return snapshot;
+  const [current] = await collectNoteSnapshots([openRelPath]);
+  if (!current?.bodyVersion || !showsNoteVersion(openRelPath, current.bodyVersion)) return snapshot;
+  return snapshot.map((entry) => (entry.relPath === openRelPath ? current : entry));
 }
 
-/** The editor goes with a moved note; in every other case it closes. */
-function followOpenNote(openRelPath: string, isShown: boolean, summary: Summary): void {
-  const results: (Partial<MoveUndoEntry> & { relPath: string })[] = summary.results;
-  const newRelPath = results.find((note) => note.oldRelPath === openRelPath)?.newRelPath;
-  if (newRelPath && retargetOpenNote(openRelPath, newRelPath)) {
-    if (isShown) setCurrentRoute(noteRoute(newRelPath), { replace: true });
-    return;
-  }
-  closeEditor();
-  if (isShown) void navigateAfterEntryMutation("#home");
+/** Null for a note that was archived or trashed. */
+function placeAfter({ results }: Summary, openRelPath: string): string | null {
+  const outcome: (NoteOutcome<string> & Partial<MoveUndo>) | undefined = results.find(
+    ({ relPath }) => relPath === openRelPath,
+  );
+  return outcome?.status === "changed" ? (outcome.newRelPath ?? null) : openRelPath;
 }

@@ -46,18 +46,30 @@ export interface BatchSnapshotEntry {
   frontmatterFingerprint: string | null;
 }
 
-/** The state right after the move, which the undo compares with. */
-export interface MovedNote extends NoteOutcome<"changed"> {
+/** What a move took from an entry beside its folder, for the undo. */
+export interface FormerPlace {
+  /** The place in the order that the user gave the folder; absent when the order lacks the entry. */
+  place?: number;
+  /** Present when the note got a numbered name and its title followed. */
+  retitled?: { from: unknown; to: unknown };
+}
+
+export interface MovedEntry extends FormerPlace {
+  relPath: string;
+}
+
+export interface MoveUndo extends FormerPlace {
   oldRelPath: string;
   newRelPath: string;
+}
+
+/** With the state right after the move, which the undo of a batch compares with. */
+export interface MoveUndoEntry extends MoveUndo {
   bodyVersion: string;
   frontmatterFingerprint: string;
 }
 
-export type MoveUndoEntry = Pick<
-  MovedNote,
-  "oldRelPath" | "newRelPath" | "bodyVersion" | "frontmatterFingerprint"
->;
+export interface MovedNote extends NoteOutcome<"changed">, MoveUndoEntry {}
 
 export interface TrashedNote extends NoteOutcome<"changed"> {
   trashRelPath: string;

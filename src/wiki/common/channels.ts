@@ -1,7 +1,9 @@
 import type {
   ArchiveSummary,
   BatchSnapshotEntry,
+  MovedEntry,
   MoveSummary,
+  MoveUndo,
   MoveUndoEntry,
   MoveUndoSummary,
   TagOperation,
@@ -63,7 +65,8 @@ export interface WikiRequests {
   "fs:applyBatchTrash": (snapshot: BatchSnapshotEntry[]) => TrashSummary;
   "fs:undoBatchMove": (undoEntries: MoveUndoEntry[]) => MoveUndoSummary;
   "fs:renameEntry": (relPath: string, newName: string) => { relPath: string };
-  "fs:moveEntry": (relPath: string, targetCategoryRelPath: string) => { relPath: string };
+  "fs:moveEntry": (relPath: string, targetCategoryRelPath: string) => MovedEntry;
+  "fs:undoMove": (move: MoveUndo) => MovedEntry;
   "fs:deleteEntry": (relPath: string) => { trashRelPath: string };
   "fs:listTrash": () => TrashListItem[];
   "fs:restoreFromTrash": (trashRelPath: string) => { relPath: string };

@@ -39,21 +39,29 @@ export const bytes: ArgumentRule<Uint8Array> = (value) => {
 };
 
 /** Snapshots and undo data. Only the path is tested: the operations compare the rest with the notes. */
+export function entry<Entry extends object>(
+  label: string,
+  pathKey: keyof Entry & string,
+): ArgumentRule<Entry> {
+  const path = text(`${label}.${pathKey}`);
+  return (value) => {
+    const record = plainRecord(label)(value);
+    if (!Object.hasOwn(record, pathKey)) {
+      throw new Error(`${label} enthält keinen gültigen Notizpfad.`);
+    }
+    path(record[pathKey]);
+    return value as Entry;
+  };
+}
+
 export function entryList<Entry extends object>(
   label: string,
   pathKey: keyof Entry & string,
 ): ArgumentRule<Entry[]> {
-  const path = text(`${label}.${pathKey}`);
+  const rule = entry<Entry>(label, pathKey);
   return (value) => {
     if (!Array.isArray(value)) throw new Error(`${label} muss eine Liste sein.`);
-    for (const item of value) {
-      const entry = plainRecord(label)(item);
-      if (!Object.hasOwn(entry, pathKey)) {
-        throw new Error(`${label} enthält keinen gültigen Notizpfad.`);
-      }
-      path(entry[pathKey]);
-    }
-    return value;
+    return value.map(rule);
   };
 }
 

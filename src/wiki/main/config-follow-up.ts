@@ -1,13 +1,22 @@
 // Takes icons, places in the order, scroll positions and collapsed groups along after entries moved or
 // went to the trash. The file operation stands whatever happens here.
-import type { MovedNote } from "../common/batch-records";
+import type { MoveUndo } from "../common/batch-records";
 import type { ProjectConfig } from "../common/records";
-import { migrateConfigPaths, removeConfigPaths } from "./config-paths";
-import { updateProjectConfig } from "./project";
+import { migrateConfigPaths, placesInOrder, removeConfigPaths } from "./config-paths";
+import { requireProjectConfig, updateProjectConfig } from "./project";
 
 export type ProjectConfigListener = (projectPath: string, config: ProjectConfig) => void;
 
-export type PathMove = Pick<MovedNote, "oldRelPath" | "newRelPath">;
+export type PathMove = Pick<MoveUndo, "oldRelPath" | "newRelPath" | "place">;
+
+/** For the undo of a move, so it has to be asked before. */
+export function formerPlaces(projectPath: string, relPaths: string[]): Map<string, number> {
+  try {
+    return placesInOrder(requireProjectConfig(projectPath), relPaths);
+  } catch {
+    return new Map();
+  }
+}
 
 export function syncConfigOnPathMutation(
   projectPath: string,
@@ -16,8 +25,10 @@ export function syncConfigOnPathMutation(
 ): void {
   const followUps = moves
     .filter(({ oldRelPath, newRelPath }) => oldRelPath && newRelPath && oldRelPath !== newRelPath)
-    .map(({ oldRelPath, newRelPath }) => ({
-      change: (draft: ProjectConfig) => migrateConfigPaths(draft, oldRelPath, newRelPath),
+    // Each place counts the entries before it, so those return first.
+    .sort((a, b) => (a.place ?? 0) - (b.place ?? 0))
+    .map(({ oldRelPath, newRelPath, place }) => ({
+      change: (draft: ProjectConfig) => migrateConfigPaths(draft, oldRelPath, newRelPath, place),
       failure: `Einstellungen konnten nach dem Verschieben/Umbenennen nicht angepasst werden (${oldRelPath} → ${newRelPath}):`,
     }));
   followUp(projectPath, followUps, onProjectConfigLoaded);

@@ -5,19 +5,36 @@ import { isRecord, ownValue } from "./object-utils";
 
 const RECORDS_BY_PATH = ["categoryIcons", "noteScrollPositions"];
 
-/** For a note or category that got a new name or place. */
+/** For a note or category that got a new name or folder; `place` puts it into that folder's order. */
 export function migrateConfigPaths(
   config: ProjectConfig,
   oldRelPath: string,
   newRelPath: string,
+  place?: number,
 ): boolean {
-  const oldPlace = placeOf(oldRelPath);
-  const newPlace = placeOf(newRelPath);
-  const renamed = oldPlace.parent === newPlace.parent ? newPlace.name : undefined;
-  return rewritePaths(config, oldRelPath, (path) => newRelPath + path.slice(oldRelPath.length), {
-    ...oldPlace,
-    renamed,
-  });
+  const { name, parent } = placeOf(newRelPath);
+  const former = placeOf(oldRelPath);
+  const renamed = former.parent === parent ? name : undefined;
+  const move = (path: string) => newRelPath + path.slice(oldRelPath.length);
+  const changed = rewritePaths(config, oldRelPath, move, { ...former, renamed });
+  const order = isRecord(config) && ownValue(config.childOrder, parent);
+  if (place === undefined || !Array.isArray(order) || order.includes(name)) return changed;
+  order.splice(place, 0, name);
+  return true;
+}
+
+/** Where the user's order of their folders holds these entries. */
+export function placesInOrder(config: ProjectConfig, relPaths: string[]): Map<string, number> {
+  const wanted = new Set(relPaths);
+  const places = new Map<string, number>();
+  for (const [parent, order] of Object.entries(config.childOrder ?? {})) {
+    if (!Array.isArray(order)) continue;
+    for (const [place, name] of order.entries()) {
+      const relPath = parent === "" ? name : `${parent}/${name}`;
+      if (wanted.has(relPath)) places.set(relPath, place);
+    }
+  }
+  return places;
 }
 
 /** For an entry that went to the trash. */

@@ -85,7 +85,7 @@ test("a batch leaves notes alone that changed since the question, and its undo r
   expect(undone).toMatchObject({ total: 3, restored: 2, skipped: 1, failed: 0 });
   expect(wiki.files()).toEqual([
     "A/S/bearbeitet.md",
-    "A/S/eins 2.md",
+    "A/S/eins.md",
     "A/S/zwei.md",
     "B/T/eins.md",
     "B/T/zwei.md",
@@ -97,6 +97,49 @@ test("a batch leaves notes alone that changed since the question, and its undo r
     mainCategory: "",
   });
   expect(icons()).toEqual({ "oben.md": "1", "B/T/zwei.md": "2" });
+});
+
+test("an undone move gives back name, title, icon and the place among the neighbours", async () => {
+  const titles = { eins: "Protokoll vom 5. Mai", zwei: "zwei", drei: "drei 2" };
+  const paths = Object.keys(titles).map((name) => `A/S/${name}.md`);
+  for (const [name, title] of Object.entries(titles)) {
+    wiki.write(`A/S/${name}.md`, note({ title }));
+    wiki.write(`B/S/${name}.md`, "other");
+  }
+  wiki.write("A/S/T/n.md", "deep");
+  const config = {
+    categoryIcons: { "A/S": "🌱", "A/S/T": "🌵", "A/S/zwei.md": "🌻" },
+    childOrder: { A: ["S", "x"], "A/S": ["drei.md", "T", "zwei.md", "eins.md", "y"] },
+    noteScrollPositions: {},
+    savedCollapsedGroups: [],
+    schemaVersion: 1,
+  };
+  wiki.write(CONFIG, JSON.stringify(config));
+  const files = wiki.files();
+  const titleOf = (path: string) => readNoteRaw(join(wiki.path, path)).frontmatter.title;
+  const expectAsBefore = () => {
+    expect(wiki.files()).toEqual(files);
+    expect(paths.map(titleOf)).toEqual(Object.values(titles));
+    expect(JSON.parse(wiki.read(CONFIG))).toEqual(config);
+  };
+
+  const moved = await request(
+    "fs:applyBatchMove",
+    await request("fs:collectNoteSnapshots", paths),
+    "B/S",
+  );
+  expect(paths.map((path) => titleOf(path.replace(/^A(.*)\.md/, "B$1 2.md")))).toEqual([
+    ...["Protokoll vom 5. Mai", "zwei 2", "drei 2"],
+  ]);
+  await request("fs:undoBatchMove", moved.results);
+  expectAsBefore();
+
+  for (const [path, target] of [...paths.map((path) => [path, "B/S"]), ["A/S", ""], ["A/S", "B"]]) {
+    const { relPath, ...former } = await request("fs:moveEntry", path, target);
+    expect(wiki.exists(path ?? "")).toBe(false);
+    await request("fs:undoMove", { oldRelPath: path, newRelPath: relPath, ...former });
+    expectAsBefore();
+  }
 });
 
 test("selected notes are archived and trashed once, each with its own outcome", async () => {

@@ -10,6 +10,7 @@ import {
 } from "../../bridge/main/registry";
 import type {
   BatchSnapshotEntry,
+  MoveUndo,
   MoveUndoEntry,
   TagSnapshotEntry,
   TagUndoEntry,
@@ -17,6 +18,7 @@ import type {
 import type { ProjectConfig, SavedConfig } from "../common/records";
 import {
   bytes,
+  entry,
   entryList,
   optional,
   plainRecord,
@@ -26,6 +28,7 @@ import {
 } from "./argument-rules";
 import { deleteAttachment, saveAttachment } from "./attachments";
 import {
+  formerPlaces,
   type PathMove,
   type ProjectConfigListener,
   syncConfigOnPathDeletion,
@@ -47,7 +50,7 @@ import {
   writeNote,
 } from "./notes";
 import { cloneProjectConfigForRenderer, requireProjectConfig } from "./project";
-import { moveEntry, renameEntry } from "./rename-move";
+import { moveEntry, renameEntry, returnEntry } from "./rename-move";
 import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
 import { deleteEntry, deleteFromTrash, emptyTrash, listTrash, restoreFromTrash } from "./trash";
@@ -170,9 +173,12 @@ export function filesystemRequests({
     "fs:applyBatchMove": exclusively(
       [entryList<BatchSnapshotEntry>("snapshot", "relPath"), text("targetRelPath")],
       async (projectPath, snapshot, targetRelPath) => {
+        const paths = snapshot.map(({ relPath }) => relPath);
+        const places = formerPlaces(projectPath, paths);
         const summary = await applyBatchMove(projectPath, snapshot, targetRelPath);
         const moved = summary.results.filter((result) => result.status === "changed");
         followMoves(projectPath, moved);
+        for (const note of moved) note.place = places.get(note.relPath);
         return summary;
       },
     ),
@@ -181,11 +187,13 @@ export function filesystemRequests({
       async (projectPath, undoEntries) => {
         const summary = await undoBatchMove(projectPath, undoEntries);
         const restored = summary.results.filter((result) => result.status === "restored");
+        const places = new Map(undoEntries.map(({ newRelPath, place }) => [newRelPath, place]));
         followMoves(
           projectPath,
           restored.map(({ relPath, restoredRelPath }) => ({
             oldRelPath: relPath,
             newRelPath: restoredRelPath,
+            place: places.get(relPath),
           })),
         );
         return summary;
@@ -215,11 +223,18 @@ export function filesystemRequests({
     "fs:moveEntry": inWiki(
       [REL_PATH, text("Name oder Zielpfad", { mayBeEmpty: true })],
       (projectPath, relPath, targetRelPath) => {
+        const place = formerPlaces(projectPath, [relPath]).get(relPath);
         const moved = moveEntry(projectPath, relPath, targetRelPath);
         followMoves(projectPath, [{ oldRelPath: relPath, newRelPath: moved.relPath }]);
-        return moved;
+        return { ...moved, place };
       },
     ),
+    "fs:undoMove": inWiki([entry<MoveUndo>("move", "newRelPath")], (projectPath, move) => {
+      const returned = returnEntry(projectPath, move);
+      const { newRelPath: oldRelPath, place } = move;
+      followMoves(projectPath, [{ oldRelPath, newRelPath: returned.relPath, place }]);
+      return returned;
+    }),
     "fs:deleteEntry": inWiki([PATH_OR_NAME], (projectPath, relPath) => {
       const trashed = deleteEntry(projectPath, relPath);
       followDeletions(projectPath, [relPath]);

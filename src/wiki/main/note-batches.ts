@@ -2,7 +2,6 @@
 // left alone.
 import { createHash } from "node:crypto";
 import { lstatSync } from "node:fs";
-import { dirname } from "node:path";
 import type {
   ArchiveSummary,
   BatchSnapshotEntry,
@@ -20,7 +19,7 @@ import type { FrontMatter } from "../common/records";
 import { runBatch } from "./batch";
 import { noteBodyVersion, readNoteRaw } from "./note-files";
 import { writeNote } from "./notes";
-import { moveEntry, returnNote } from "./rename-move";
+import { moveEntry, returnEntry } from "./rename-move";
 import { deleteEntry } from "./trash";
 import { takeTurns } from "./turns";
 import { entryExists, resolveNoteSafe, resolveWikiEntrySafe } from "./wiki-paths";
@@ -46,14 +45,15 @@ export function applyBatchMove(
   targetRelPath: string,
 ): Promise<MoveSummary> {
   return changeFreshNotes<MovedNote>(projectPath, snapshot, (relPath) => {
-    const newRelPath = moveEntry(projectPath, relPath, targetRelPath).relPath;
+    const moved = moveEntry(projectPath, relPath, targetRelPath);
+    const { relPath: newRelPath, retitled } = moved;
     if (newRelPath === relPath) return { relPath, status: "skipped" };
     const state = stateOf(readNoteRaw(resolveNoteSafe(projectPath, newRelPath)));
-    return { relPath, status: "changed", oldRelPath: relPath, newRelPath, ...state };
+    return { relPath, status: "changed", oldRelPath: relPath, newRelPath, retitled, ...state };
   });
 }
 
-/** Puts notes back into their old folders, under the names that they have now. */
+/** Puts notes back into their old folders, under their old names. */
 export function undoBatchMove(
   projectPath: string,
   undoEntries: MoveUndoEntry[],
@@ -68,7 +68,7 @@ export function undoBatchMove(
       if (!isFresh || entryExists(resolveWikiEntrySafe(projectPath, oldRelPath))) {
         return { relPath, status: "skipped" };
       }
-      const restoredRelPath = returnNote(projectPath, relPath, dirname(oldRelPath)).relPath;
+      const restoredRelPath = returnEntry(projectPath, entry).relPath;
       return { relPath, status: "restored", restoredRelPath };
     },
   );

@@ -1,4 +1,5 @@
 // Reads tags and titles from front matter, whatever another tool wrote there.
+import { sanitizeName } from "./wiki-paths";
 
 /** A list, or a text with commas; anything that is no text or number gives no tag. */
 export function normalizeTags(value: unknown): string[] {
@@ -22,6 +23,13 @@ export function isTagList(value: unknown): value is string[] {
 export function titleText(value: unknown, fallback: string): string {
   const text = textOf(value);
   return text.trim() ? text : fallback;
+}
+
+/** A title that gave the file its name takes over the number of a new one; any other title stays. */
+export function titleInStep(title: unknown, baseName: string, newBaseName: string): unknown {
+  const text = titleText(title, "");
+  const isInStep = text !== "" && newBaseName !== baseName && sanitizeName(text) === baseName;
+  return isInStep ? text + newBaseName.slice(baseName.length) : title;
 }
 
 function textOf(value: unknown): string {

@@ -1,6 +1,7 @@
-import { mkdirSync, symlinkSync } from "node:fs";
-import { join } from "node:path";
-import { expect, test } from "vitest";
+import fs, { mkdirSync, readdirSync, symlinkSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
+import { basename, dirname, join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readNoteRaw } from "./note-files";
 import { moveEntry, renameEntry } from "./rename-move";
@@ -36,6 +37,37 @@ test("a renamed note gets a safe free file name and keeps the title as typed", (
   }
 });
 
+/** What Linux does with a folder that ignores letter case. */
+function ignoreLetterCase() {
+  const { lstatSync, renameSync } = fs;
+  const stored = (path: string) => {
+    const name = basename(path).toLowerCase();
+    const found = readdirSync(dirname(path)).find((other) => other.toLowerCase() === name);
+    return found ? join(dirname(path), found) : path;
+  };
+  Object.assign(fs, {
+    lstatSync: (path: string, options: object) => lstatSync(stored(path), options),
+    renameSync(from: string, to: string) {
+      if (stored(from) !== stored(to)) renameSync(stored(from), to);
+    },
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    Object.assign(fs, { lstatSync, renameSync });
+    syncBuiltinESMExports();
+  });
+}
+
+test("an entry can change the case of its letters, also where that makes no other name", () => {
+  const wiki = createTestWiki({ "garten/rosen.md": "n", "garten/tulpen.md": "n" });
+  ignoreLetterCase();
+  expect(renameEntry(wiki.path, "garten/rosen.md", "Rosen").relPath).toBe("garten/Rosen.md");
+  expect(renameEntry(wiki.path, "garten/tulpen.md", "rosen").relPath).toBe("garten/rosen 2.md");
+  expect(renameEntry(wiki.path, "garten", "Garten").relPath).toBe("Garten");
+  expect(wiki.files()).toEqual(["Garten/Rosen.md", "Garten/rosen 2.md"]);
+  expect(frontmatterOf(wiki, "Garten/Rosen.md").title).toBe("Rosen");
+});
+
 test("a moved note belongs to its new category", () => {
   const wiki = createTestWiki({
     "A/S/n.md": note({ title: "Titel", category: "S", mainCategory: "A" }),
@@ -48,7 +80,7 @@ test("a moved note belongs to its new category", () => {
   const inB = { title: "Titel", category: "B", mainCategory: "B" };
   expect(frontmatterOf(wiki, "B/n.md")).toMatchObject(inB);
   expect(moveEntry(wiki.path, "B/n.md", "B/T").relPath).toBe("B/T/n 2.md");
-  const inT = { title: "n 2", category: "T", mainCategory: "B" };
+  const inT = { title: "Titel", category: "T", mainCategory: "B" };
   expect(frontmatterOf(wiki, "B/T/n 2.md")).toMatchObject(inT);
 
   const text = wiki.read("A/S/broken.md");
@@ -107,7 +139,7 @@ test("what would break the levels of a wiki is refused and changes nothing", () 
     ["A/S/n.md", "", tMain("err.fs.moveNoteTarget")],
     ["A/S/n.md", "A/S/Tief", tMain("err.fs.moveNoteTarget")],
     ["A/S", "B/T", tMain("err.fs.moveSubTarget")],
-    ["A", "B", tMain("err.fs.moveMainTarget")],
+    ["A", "B", tMain("err.fs.moveMainWithFolders")],
     ["C", "", tMain("err.fs.moveMainTarget")],
     ["C", "C", itself],
     ["C", "fehlt", "Zielordner existiert nicht."],

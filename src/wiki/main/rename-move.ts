@@ -3,9 +3,11 @@
 import { readdirSync, statSync } from "node:fs";
 import { basename, dirname, extname, sep } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
+import type { MovedEntry, MoveUndo } from "../common/batch-records";
 import type { FrontMatter } from "../common/records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
+import { titleInStep } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
 import { updateTrashPathsOnMove } from "./trash";
 import {
@@ -30,8 +32,7 @@ export function renameEntry(
   const kind = classifyEntry(projectPath, relPath);
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
   const name = sanitizeName(newName);
-  const newPath = uniquePath(dirname(oldPath), name, kind === "note" ? NOTE_EXT : "", oldPath);
-  renameOrMove(oldPath, newPath);
+  const newPath = giveName(oldPath, name, kind === "note" ? NOTE_EXT : "");
 
   if (kind === "note") {
     const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
@@ -42,29 +43,33 @@ export function renameEntry(
 }
 
 /** An empty target is the top level. */
-export function moveEntry(
-  projectPath: string,
-  relPath: string,
-  targetRelPath: string,
-): { relPath: string } {
-  return relocate(projectPath, relPath, targetRelPath, checkPlacement);
+export function moveEntry(projectPath: string, relPath: string, targetRelPath: string): MovedEntry {
+  return relocate(projectPath, relPath, targetRelPath, { check: checkPlacement });
 }
 
-/** A note may return to any folder that held it, also to one that refuses new notes. */
-export function returnNote(
-  projectPath: string,
-  relPath: string,
-  folderRelPath: string,
-): { relPath: string } {
-  return relocate(projectPath, relPath, folderRelPath, () => {});
+/** An entry may return to any folder that held it, also to one that refuses new entries. */
+export function returnEntry(projectPath: string, move: MoveUndo): MovedEntry {
+  const formerPath = resolveWikiEntrySafe(projectPath, move.oldRelPath);
+  const folder = toRelPath(projectPath, dirname(formerPath));
+  return relocate(projectPath, move.newRelPath, folder, {
+    name: basename(formerPath),
+    retitled: move.retitled,
+  });
+}
+
+interface Wishes extends Pick<MoveUndo, "retitled"> {
+  /** Raises what speaks against the new place. */
+  check?: (kind: EntryKind, path: string, targetDepth: number) => void;
+  /** Another name than the present one. */
+  name?: string;
 }
 
 function relocate(
   projectPath: string,
   relPath: string,
   targetRelPath: string,
-  check: (kind: EntryKind, path: string, targetDepth: number) => void,
-): { relPath: string } {
+  { check, name, retitled }: Wishes,
+): MovedEntry {
   const kind = classifyEntry(projectPath, relPath);
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
   const target = resolveWikiEntrySafe(projectPath, targetRelPath, { allowRoot: true });
@@ -72,25 +77,41 @@ function relocate(
     throw new Error("Zielordner existiert nicht.");
   }
   const targetFolder = toRelPath(projectPath, target);
-  check(kind, oldPath, getDepth(targetFolder));
+  check?.(kind, oldPath, getDepth(targetFolder));
   if (dirname(oldPath) === target) return { relPath };
   if (kind !== "note" && (target + sep).startsWith(oldPath + sep)) {
     throw new Error("Eine Kategorie kann nicht in sich selbst verschoben werden.");
   }
 
-  const name = basename(oldPath);
-  if (kind === "note") {
-    const extension = extname(name);
-    const newPath = uniquePath(target, basename(name, extension), extension);
+  const wantedName = name ?? basename(oldPath);
+  if (kind !== "note") {
+    const newPath = uniqueDirPath(target, wantedName);
     renameOrMove(oldPath, newPath);
-    const fields: FrontMatter = { ...categoryFieldsIn(targetFolder) };
-    if (basename(newPath) !== name) fields.title = basename(newPath, extension);
-    updateOrMoveBack(newPath, oldPath, fields, "Verschieben");
-    return { relPath: toRelPath(projectPath, newPath) };
+    return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
   }
-  const newPath = uniqueDirPath(target, name);
+  const { title } = readNoteRaw(oldPath).frontmatter;
+  const extension = extname(oldPath);
+  const baseName = basename(wantedName, extname(wantedName));
+  const newPath = uniquePath(target, baseName, extension);
+  const formerTitle = retitled && title === retitled.to ? retitled.from : title;
+  const newTitle = titleInStep(formerTitle, baseName, basename(newPath, extension));
+  const isRetitled = newTitle !== title;
+  const fields = { ...categoryFieldsIn(targetFolder), ...(isRetitled && { title: newTitle }) };
   renameOrMove(oldPath, newPath);
-  return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
+  updateOrMoveBack(newPath, oldPath, fields, "Verschieben");
+  const moved = { relPath: toRelPath(projectPath, newPath) };
+  return isRetitled ? { ...moved, retitled: { from: title, to: newTitle } } : moved;
+}
+
+/** The first free name in the entry's folder, and answers its new path. */
+function giveName(oldPath: string, name: string, extension: string): string {
+  const folder = dirname(oldPath);
+  const newPath = uniquePath(folder, name, extension, oldPath);
+  renameOrMove(oldPath, newPath);
+  // Where letter case doesn't count, the entry itself may have taken the name until now.
+  const freedPath = uniquePath(folder, name, extension, newPath);
+  if (freedPath !== newPath) renameOrMove(newPath, freedPath);
+  return freedPath;
 }
 
 /** What names the old place of a category takes over the new one. */
@@ -109,9 +130,9 @@ function checkPlacement(kind: EntryKind, path: string, targetDepth: number): voi
     throw new Error(tMain("err.fs.moveNoteTarget"));
   }
   if (kind === "subCategory" && targetDepth > 1) throw new Error(tMain("err.fs.moveSubTarget"));
-  if (kind === "mainCategory" && (targetDepth !== 1 || holdsVisibleFolder(path))) {
-    throw new Error(tMain("err.fs.moveMainTarget"));
-  }
+  if (kind !== "mainCategory") return;
+  if (targetDepth !== 1) throw new Error(tMain("err.fs.moveMainTarget"));
+  if (holdsVisibleFolder(path)) throw new Error(tMain("err.fs.moveMainWithFolders"));
 }
 
 function holdsVisibleFolder(folder: string): boolean {

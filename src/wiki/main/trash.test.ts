@@ -62,7 +62,7 @@ test("entries of one name lie side by side in the trash and return to their own 
   expect(listTrash(wiki.path)).toEqual([]);
 });
 
-test("a restored note takes over its new name and place, and nothing is overwritten", () => {
+test("a restored note belongs to its new place, and nothing is overwritten", () => {
   const wiki = createTestWiki({
     "A/S/Note.md": note({
       title: "Alt",
@@ -77,7 +77,7 @@ test("a restored note takes over its new name and place, and nothing is overwrit
   symlinkSync("nowhere", join(wiki.path, "A/S/Note.md"));
   expect(restoreFromTrash(wiki.path, "Note.md").relPath).toBe("A/S/Note 2.md");
   expect(frontmatterOf(wiki, "A/S/Note 2.md")).toEqual({
-    title: "Note 2",
+    title: "Alt",
     category: "S",
     mainCategory: "A",
     modified: MODIFIED,

@@ -8,7 +8,7 @@ import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
-import { titleText } from "./note-values";
+import { titleInStep, titleText } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
 import { createTrashError, trashMutationError } from "./trash-errors";
 import {
@@ -229,7 +229,14 @@ function updateRestoredNote(path: string, relPath: string, originalName: string)
     if (isStale(category, fields.category) || isStale(mainCategory, fields.mainCategory)) {
       Object.assign(changes, fields);
     }
-    if (basename(path) !== originalName) changes.title = basename(path, extname(path));
+    const extension = extname(path);
+    const { title } = note.frontmatter;
+    const newTitle = titleInStep(
+      title,
+      basename(originalName, extension),
+      basename(path, extension),
+    );
+    if (newTitle !== title) changes.title = newTitle;
     if (Object.keys(changes).length > 0) {
       writeNoteRaw(path, { ...note.frontmatter, ...changes }, note.body);
     }

@@ -23,6 +23,8 @@ export default {
     moveSubTarget:
       "Unterkategorien können nur in eine Hauptkategorie oder auf die oberste Ebene verschoben werden.",
     moveMainTarget: "Hauptkategorien können nur in eine andere Hauptkategorie verschoben werden.",
+    moveMainWithFolders:
+      "Eine Hauptkategorie mit Unterkategorien kann nicht in eine andere Hauptkategorie verschoben werden. Verschiebe zuerst ihre Unterkategorien.",
   },
   trash: {
     indexFormat:

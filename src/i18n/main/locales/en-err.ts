@@ -22,6 +22,8 @@ export default {
     moveNoteTarget: "Notes can only be moved into a main category or subcategory.",
     moveSubTarget: "Subcategories can only be moved into a main category or to the top level.",
     moveMainTarget: "Main categories can only be moved into another main category.",
+    moveMainWithFolders:
+      "A main category that contains subcategories can't be moved into another main category. Move its subcategories first.",
   },
   trash: {
     indexFormat: "The trash index has an invalid format. Trash changes were cancelled.",

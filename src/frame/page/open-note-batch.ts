@@ -1,0 +1,53 @@
+// The open note while many notes change at once: its text is saved first, nothing can be typed into
+// it meanwhile, and the editor goes where the note goes.
+import {
+  closeEditor,
+  getOpenRelPath,
+  retargetOpenNote,
+  saveUntilClean,
+} from "../../editor/page/editor";
+import { setCurrentRoute, shownNoteRelPath } from "./current-route";
+import { noteRoute } from "./route";
+import { navigateAfterEntryMutation } from "./router";
+import { currentOnSaved, currentOnSaveError } from "./save-hooks";
+import { els } from "./state";
+
+interface BatchAroundOpenNote<Result> {
+  relPaths: string[];
+  /** Gets the open note when it is one of them. */
+  change: (openRelPath: string | null) => Promise<Result>;
+  /** Where the open note lies now; null when it has gone. */
+  placeAfter: (result: Result, openRelPath: string) => string | null;
+}
+
+/** Answers nothing when the open note can't be saved: nothing was changed, and the user knows why. */
+export async function changeAroundOpenNote<Result>({
+  relPaths,
+  change,
+  placeAfter,
+}: BatchAroundOpenNote<Result>): Promise<Result | null> {
+  const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
+  if (openRelPath === null) return change(null);
+  if (!(await saveUntilClean(currentOnSaved, currentOnSaveError))) return null;
+  els.contentScroll.inert = openRelPath === shownNoteRelPath();
+  try {
+    const result = await change(openRelPath);
+    follow(openRelPath, placeAfter(result, openRelPath));
+    return result;
+  } finally {
+    els.contentScroll.inert = false;
+  }
+}
+
+/** The user may have gone to another page or note meanwhile, and stays there. */
+function follow(openRelPath: string, newRelPath: string | null): void {
+  if (newRelPath === openRelPath) return;
+  const isShown = openRelPath === shownNoteRelPath();
+  if (newRelPath !== null) {
+    retargetOpenNote(openRelPath, newRelPath);
+    if (isShown) setCurrentRoute(noteRoute(newRelPath), { replace: true });
+    return;
+  }
+  if (getOpenRelPath() === openRelPath) closeEditor();
+  if (isShown) void navigateAfterEntryMutation("#home");
+}
