@@ -13,6 +13,7 @@ import type { DesktopOptions } from "./desktop/desktop";
 import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
+import { describeFailure } from "./i18n/main/system-errors";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
@@ -103,6 +104,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     getWizardWindow: () => shell.wizardWindow,
     isAppLocked: () => shell.appLocked,
     requireOpenWiki: () => requireOpenPath(shell.currentProject),
+    describeFailure,
   });
   const backups = connectBackups(() => shell);
   const inbox = connectInbox(() => shell);

@@ -1,6 +1,10 @@
 // The whole road between a page's bridge object and the back end's handlers, without a window.
-import { beforeEach, expect, test, vi } from "vitest";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { DesktopWindow } from "../desktop/desktop";
+import { describeFailure } from "../i18n/main/system-errors";
 import type { SearchDocument, TreeNode } from "../wiki/common/records";
 import { MAIN_WINDOW_MEMBERS } from "./common/main-window-members";
 import { channelsOf } from "./common/member";
@@ -53,6 +57,7 @@ beforeEach(() => {
     getWizardWindow: () => wizard,
     isAppLocked: () => locked,
     requireOpenWiki: () => "/wiki",
+    describeFailure,
   });
   connectWindow(window, registry, channelsOf(MAIN_WINDOW_MEMBERS));
   listenForEvents();
@@ -126,6 +131,30 @@ test("each answer names who may ask, what the lock allows and what it needs", as
   }
   const stranger = { destroyed: false } as DesktopWindow;
   await expect(ask("any", stranger)).rejects.toThrow("nicht aus einem Fenster der App");
+});
+
+test("says in the user's language what the system refused, and keeps its own text", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "bridge-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const write = (name: string) => writeFileSync(join(folder, name), "x", { flag: "wx" });
+  registry.add({
+    "fs:deleteEntry": fromMainWindow([anyValue], (name) => write(String(name))),
+    "fs:emptyTrash": fromMainWindow([], () => {
+      try {
+        write("gone/a.md");
+      } catch (error) {
+        throw new Error("Der Papierkorb wurde nicht geleert.", { cause: error });
+      }
+    }),
+  });
+  await api.fs.deleteEntry("a.md");
+  await expect(api.fs.deleteEntry("a.md")).rejects.toMatchObject({
+    message: expect.stringMatching(/^Unter diesem Namen gibt es .*\n\nDetails: EEXIST: .*a\.md'$/s),
+    code: "EEXIST",
+  });
+  await expect(api.fs.emptyTrash()).rejects.toThrow(
+    /^Der Papierkorb wurde nicht geleert\.\n\nDie Datei .* ist nicht mehr da\..*ENOENT/s,
+  );
 });
 
 test.each([

@@ -13,7 +13,9 @@ export interface ListPosition {
 
 /** Values are encoded when the back end writes them and decoded when a page reads them. */
 export type FromBackEnd<Value = Plain> =
-  { result: Value } | { error: string } | { portion: ListPortion<Value> };
+  | { result: Value }
+  | { error: string; code?: string | undefined }
+  | { portion: ListPortion<Value> };
 
 export interface ListPortion<Value = Plain> {
   answer: number;

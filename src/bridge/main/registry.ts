@@ -38,6 +38,14 @@ export interface RequestSurroundings {
   isAppLocked(): boolean;
   /** The folder of the open wiki; raises an error when there is none. */
   requireOpenWiki(): string;
+  /** Without it a page gets the message of the error. */
+  describeFailure?(error: unknown): FailureDescription;
+}
+
+/** What a page learns of a failure. */
+export interface FailureDescription {
+  error: string;
+  code?: string | undefined;
 }
 
 export interface RequestEvent {
@@ -48,6 +56,7 @@ export interface RequestEvent {
 export interface RequestRegistry {
   /** A second answer for a channel is a programming error and raises one. */
   add(answers: object): void;
+  describeFailure(error: unknown): FailureDescription;
   invoke(channel: string, event: RequestEvent, args: unknown[]): Promise<unknown>;
 }
 
@@ -106,6 +115,10 @@ function answersTo(sender: Answer<unknown>["sender"]) {
 export function createRequestRegistry(surroundings: RequestSurroundings): RequestRegistry {
   const known = new Map<string, Answer<unknown>>();
   return {
+    describeFailure: (error) =>
+      surroundings.describeFailure?.(error) ?? {
+        error: error instanceof Error ? error.message : String(error),
+      },
     add(answers) {
       for (const [channel, answer] of Object.entries(answers)) {
         if (known.has(channel)) throw new Error(`Channel "${channel}" has an answer already.`);

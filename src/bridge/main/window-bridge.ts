@@ -61,7 +61,7 @@ export function connectWindow(
       }
       return { result: encode(result, bytes) };
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
+      return registry.describeFailure(error);
     }
   }
 }

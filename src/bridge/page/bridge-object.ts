@@ -62,7 +62,7 @@ function createSubscription({ channel, lifetime, silent }: SubscriptionMember) {
 async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEnd<unknown>> {
   const text = await sendMessage(JSON.stringify(message));
   const answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
-  if ("error" in answer) throw cleanIpcError(channel, answer.error);
+  if ("error" in answer) throw cleanIpcError(channel, answer.error, answer.code);
   return answer;
 }
 

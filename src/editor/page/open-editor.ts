@@ -32,6 +32,7 @@ export interface OpenedNote {
   frontmatter: FrontMatter;
   body: string;
   invalidFrontmatter: boolean;
+  notUtf8: boolean;
 }
 
 /**
@@ -47,6 +48,7 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
 
   const { frontmatter, body, version } = note;
   const invalidFrontmatter = note.invalidFrontmatter === true;
+  const notUtf8 = note.notUtf8 === true;
   const settings = settingsFor(options);
   const reports = { onSaved, onSaveError };
   const open = getOpenRelPath() === relPath ? openView() : null;
@@ -55,12 +57,12 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   if (open && (isDirty() || (isCurrent && !invalidFrontmatter && !open.state.readOnly))) {
     continueSession(reports, autoSaveSeconds);
     moveEditor(options, settings);
-    return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter };
+    return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter, notUtf8 };
   }
   const text = { doc: body, readOnly: invalidFrontmatter, relPath, version };
   mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings);
   placeCursorBelowLeadingHeading();
-  return { frontmatter, body, invalidFrontmatter };
+  return { frontmatter, body, invalidFrontmatter, notUtf8 };
 }
 
 /** Whether the open editor shows exactly this version: then its page need not be built anew. */

@@ -12,7 +12,7 @@ import {
 import { t } from "../../i18n/page/i18n";
 import { shownDraft, shownDraftId } from "./current-route";
 import { showConfirmDialog } from "./dialog";
-import { entryPathMutation } from "./entry-mutation";
+import { entryPathMutation, readableIpcErrorMessage } from "./entry-mutation";
 import { findNode } from "./filesystem";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { setIncomingNoteDraft, state } from "./state";
@@ -90,8 +90,13 @@ async function checkLeaving(guard: () => boolean): Promise<boolean> {
   if (!guard()) return false;
   if (shownDraftId() !== null) return mayLeaveDraft();
   if (!holdsUnsavedNote()) return true;
-  if (await saveUntilClean(currentOnSaved, currentOnSaveError)) return true;
-  return guard() && resolveUnsavableOpenNote(guard);
+  let failure: unknown;
+  const onSaveError = (error: unknown) => {
+    failure = error;
+    currentOnSaveError(error);
+  };
+  if (await saveUntilClean(currentOnSaved, onSaveError)) return true;
+  return guard() && resolveUnsavableOpenNote(guard, failure);
 }
 
 async function mayLeaveDraft(): Promise<boolean> {
@@ -111,13 +116,16 @@ async function mayLeaveDraft(): Promise<boolean> {
   return true;
 }
 
-async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> {
+async function resolveUnsavableOpenNote(guard: () => boolean, failure: unknown): Promise<boolean> {
   const identity = getOpenNoteIdentity();
   if (!identity || !isDirty()) return true;
   const isSameNote = () => isSameOpenNoteIdentity(getOpenNoteIdentity(), identity);
   const discard = await showConfirmDialog({
     title: t("app.ed.saveFailedTitle"),
-    message: t("app.ed.saveFailedBody", { title: noteTitle(identity.relPath) }),
+    message: t("app.ed.saveFailedBody", {
+      title: noteTitle(identity.relPath),
+      reason: readableIpcErrorMessage(failure) || t("app.ed.errorUnknown"),
+    }),
     confirmLabel: t("app.ed.discardChanges"),
     cancelLabel: t("app.ed.stayHere"),
     danger: true,

@@ -94,7 +94,12 @@ export async function renderNote(relPath: string): Promise<void> {
   page.saveState.show();
   page.figures.count(opened.body);
   page.warning.hidden = !opened.invalidFrontmatter;
-  if (opened.invalidFrontmatter) showQuickFeedback(t("app.ed.invalidFrontmatterWarning"));
+  if (opened.invalidFrontmatter) {
+    const key = opened.notUtf8 ? "app.ed.notUtf8Warning" : "app.ed.invalidFrontmatterWarning";
+    page.warning.dataset.i18n = key;
+    page.warning.textContent = t(key);
+    showQuickFeedback(t(key));
+  }
   if (wasOpen) restoreEditorViewState({ focus: hadFocus });
   else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
   restoreScrolling(page);

@@ -41,7 +41,7 @@ export const renderBackupSection: RenderSection = async (
   if (!lifecycle.isCurrent()) return;
   const path = typeof config.backupPath === "string" ? config.backupPath : "";
   el.innerHTML = pane(
-    `<div id="stBackupStatus">${status ? stateOf(status, path, backupUiState) : readingState()}</div>` +
+    `<div id="stBackupStatus" class="vks-col">${status ? stateOf(status, path, backupUiState) : readingState()}</div>` +
       locationGroup(path, config.backupIntervalDays) +
       scopeGroup(),
     restoreGroup(path !== "") + diagnosticsGroup(),

@@ -17,8 +17,10 @@ export interface NoteRecord {
   body: string;
   /** SHA-256 of the body; a write that presents another one is refused as a conflict. */
   version: string;
+  /** The file must not be rewritten: its front matter is broken or it is not in UTF-8. */
   invalidFrontmatter?: true;
   frontmatterError?: string;
+  notUtf8?: true;
 }
 
 export interface WrittenNote {

@@ -1,4 +1,5 @@
 // Runs an operation on many notes: each one on its own, so that one failure never stops the others.
+import { explainError } from "../../i18n/main/system-errors";
 import type { BatchSummary, FailedNote, NoteOutcome } from "../common/batch-records";
 import { takeTurns } from "./turns";
 
@@ -37,8 +38,7 @@ async function workThrough<Entry extends { relPath: string }, Outcome>(
     try {
       results.push(work(entry));
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      results.push({ relPath: entry.relPath, status: "failed", message });
+      results.push({ relPath: entry.relPath, status: "failed", message: explainError(error) });
     }
   }
   return results;

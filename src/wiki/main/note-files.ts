@@ -2,6 +2,7 @@
 import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
+import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
 import { atomicWriteFileSync } from "./atomic-write";
 import { changeNoteText, frontMatterOf, parseNoteText } from "./note-text";
@@ -12,29 +13,41 @@ export interface RawNote {
   /** The file must not be rewritten: its front matter is broken or it is not in UTF-8. */
   invalidFrontmatter?: true;
   frontmatterError?: string;
+  notUtf8?: true;
 }
 
 export function readNoteRaw(path: string): RawNote {
-  const { text, error: encodingError } = readText(path);
+  const { text, notUtf8 } = readText(path);
   const note = parseNoteText(text);
-  const frontmatterError = note.error ?? encodingError;
   const raw = { frontmatter: frontMatterOf(note), body: note.body };
-  return frontmatterError ? { ...raw, invalidFrontmatter: true, frontmatterError } : raw;
+  if (notUtf8) {
+    const frontmatterError = tMain("err.fs.notUtf8");
+    return { ...raw, invalidFrontmatter: true, frontmatterError, notUtf8 };
+  }
+  return note.error === undefined
+    ? raw
+    : { ...raw, invalidFrontmatter: true, frontmatterError: note.error };
 }
 
 /** An existing note keeps every line of its file that the new values leave as it was. */
 export function writeNoteRaw(path: string, frontmatter: FrontMatter = {}, body = ""): void {
   const stored = readTextIfAny(path);
   const note = parseNoteText(stored.text);
-  const error = note.error ?? stored.error;
-  if (error) throw invalidFrontMatterError(error);
+  if (stored.notUtf8 || note.error !== undefined) {
+    throw unwritableNoteError({ notUtf8: stored.notUtf8, frontmatterError: note.error });
+  }
   const text = changeNoteText(note, frontmatter, body);
   if (text !== stored.text) atomicWriteFileSync(path, text);
 }
 
-export function invalidFrontMatterError(message: string | undefined): Error {
-  const error = new Error(message || "Invalid YAML frontmatter");
-  return Object.assign(error, { code: "INVALID_FRONTMATTER" });
+export function unwritableNoteError(note: {
+  notUtf8?: true | undefined;
+  frontmatterError?: string | undefined;
+}): Error {
+  const message = note.notUtf8
+    ? tMain("err.fs.notUtf8")
+    : tMain("err.fs.invalidHead", { text: note.frontmatterError ?? "" });
+  return Object.assign(new Error(message), { code: "INVALID_FRONTMATTER" });
 }
 
 /** Tells one body from another; a change of front matter alone does not change it. */
@@ -44,14 +57,14 @@ export function noteBodyVersion(body: string | null | undefined): string {
     .digest("hex");
 }
 
-function readText(path: string): { text: string; error?: string } {
+function readText(path: string): { text: string; notUtf8?: true } {
   const text = readFileSync(path, "utf8");
   // Bytes that are no UTF-8 read as this character, but a note may also hold the character itself.
   const isDamaged = text.includes("\ufffd") && !isUtf8(readFileSync(path));
-  return isDamaged ? { text, error: "Die Notizdatei ist nicht in UTF-8 gespeichert." } : { text };
+  return isDamaged ? { text, notUtf8: true } : { text };
 }
 
-function readTextIfAny(path: string): { text: string; error?: string } {
+function readTextIfAny(path: string): { text: string; notUtf8?: true } {
   try {
     return readText(path);
   } catch (error) {

@@ -63,8 +63,10 @@ describe("reading", () => {
     const wiki = wikiWith("");
     const bytes = Buffer.from("---\ntitle: Caf\xe9\n---\nText", "latin1");
     writeFileSync(join(wiki.path, NOTE), bytes);
-    expect(readNote(wiki.path, NOTE)).toMatchObject({ body: "Text", invalidFrontmatter: true });
-    expect(codeOf(() => writeNote(wiki.path, NOTE, "x"))).toBe("INVALID_FRONTMATTER");
+    expect(readNote(wiki.path, NOTE)).toMatchObject({ body: "Text", notUtf8: true });
+    expect(() => writeNote(wiki.path, NOTE, "x")).toThrow(
+      expect.objectContaining({ code: "INVALID_FRONTMATTER", message: tMain("err.fs.notUtf8") }),
+    );
     expect(readFileSync(join(wiki.path, NOTE))).toEqual(bytes);
   });
 

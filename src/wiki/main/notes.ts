@@ -5,7 +5,7 @@ import { basename, dirname } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
-import { invalidFrontMatterError, noteBodyVersion, readNoteRaw, writeNoteRaw } from "./note-files";
+import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
 import { isRecord } from "./object-utils";
 import {
   getDepth,
@@ -107,7 +107,7 @@ export function writeNote(
 ): WrittenNote {
   const path = resolveNoteSafe(projectPath, relPath);
   const current = readNoteRaw(path);
-  if (current.invalidFrontmatter) throw invalidFrontMatterError(current.frontmatterError);
+  if (current.invalidFrontmatter) throw unwritableNoteError(current);
   if (typeof expectedVersion === "string" && expectedVersion !== noteBodyVersion(current.body)) {
     const error = new Error(NOTE_CONFLICT_MARKER + tMain("err.fs.noteConflict"));
     throw Object.assign(error, { code: "NOTE_CONFLICT" });

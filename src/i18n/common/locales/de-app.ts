@@ -442,7 +442,7 @@ export default {
     discardDraft: "Die Änderungen an diesem noch nicht gespeicherten Entwurf werden verworfen.",
     saveFailedTitle: "Änderungen konnten nicht gespeichert werden",
     saveFailedBody:
-      "Die Notiz „{title}“ konnte nicht gespeichert werden, zum Beispiel weil sie außerhalb von Vrelka-Wiki geändert wurde. Wenn du fortfährst, gehen die ungespeicherten Änderungen verloren. Kopiere wichtigen Text vorher, falls du ihn behalten möchtest.",
+      "Die Notiz „{title}“ konnte nicht gespeichert werden.\n\n{reason}\n\nWenn du fortfährst, gehen die ungespeicherten Änderungen verloren. Kopiere wichtigen Text vorher, falls du ihn behalten möchtest.",
     discardChanges: "Änderungen verwerfen",
     stayHere: "Hier bleiben",
     exportDoneTitle: "Export abgeschlossen",
@@ -457,6 +457,8 @@ export default {
     codeCopyError: "Fehler",
     staleHint: "Die Notiz hat sich inzwischen geändert — es wurde nichts angelegt.",
     createNoteTitle: "Notiz anlegen?",
+    notUtf8Warning:
+      "Diese Notiz ist nicht in UTF-8 gespeichert, deshalb sind manche Zeichen nicht lesbar. Speichern ist gesperrt, damit nichts verloren geht. Bitte speichere sie in einem anderen Editor als UTF-8.",
     invalidFrontmatterWarning:
       "Der YAML-Kopf dieser Notiz ist ungültig. Die Notiz ist nur lesbar, Speichern ist gesperrt, damit nichts beschädigt wird. Bitte den Kopf in einem anderen Editor reparieren.",
     createNoteBody:

@@ -436,7 +436,7 @@ export default {
     discardDraft: "The changes to this unsaved draft will be discarded.",
     saveFailedTitle: "Changes could not be saved",
     saveFailedBody:
-      "The note “{title}” could not be saved, for example because it was changed outside Vrelka-Wiki. If you continue, the unsaved changes will be lost. Copy any important text first if you want to keep it.",
+      "The note “{title}” could not be saved.\n\n{reason}\n\nIf you continue, the unsaved changes will be lost. Copy any important text first if you want to keep it.",
     discardChanges: "Discard changes",
     stayHere: "Stay here",
     exportDoneTitle: "Export completed",
@@ -451,6 +451,8 @@ export default {
     codeCopyError: "Error",
     staleHint: "The note has changed in the meantime – nothing was created.",
     createNoteTitle: "Create note?",
+    notUtf8Warning:
+      "This note is not stored as UTF-8, so some characters can't be read. Saving is blocked so nothing gets lost. Please save it as UTF-8 in another editor.",
     invalidFrontmatterWarning:
       "The YAML header of this note is invalid. The note is read-only and saving is blocked so nothing gets damaged. Please repair the header in another editor.",
     createNoteBody:

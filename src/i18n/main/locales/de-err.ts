@@ -1,11 +1,37 @@
 // German texts of errors and plugin questions in the back end.
 
 export default {
+  system: {
+    details: "Details: {text}",
+    gone: "Die Datei oder der Ordner ist nicht mehr da. Sieh nach, ob ein anderes Programm sie umbenannt, verschoben oder gelöscht hat.",
+    exists: "Unter diesem Namen gibt es hier schon etwas. Wähle einen anderen Namen.",
+    full: "Auf dem Datenträger ist kein Platz mehr. Schaffe Platz und versuche es dann noch einmal.",
+    denied:
+      "Vrelka-Wiki hat hier nicht die nötigen Rechte. Prüfe die Rechte der Datei und ihres Ordners.",
+    readOnly:
+      "Der Datenträger ist schreibgeschützt. Hebe den Schreibschutz auf und versuche es dann noch einmal.",
+    busy: "Ein anderes Programm verwendet die Datei gerade. Schließe sie dort und versuche es dann noch einmal.",
+    unreachable:
+      "Der Datenträger antwortet nicht. Prüfe, ob er angeschlossen und in Ordnung ist, und versuche es dann noch einmal.",
+    longName: "Der Name oder der Pfad ist zu lang. Wähle einen kürzeren Namen.",
+    badName: "Der Datenträger nimmt das so nicht an. Versuche es mit einem einfacheren Namen.",
+    otherKind:
+      "Wo ein Ordner sein sollte, liegt eine Datei, oder umgekehrt. Benenne eines von beiden um.",
+    large: "Die Datei ist zu groß für diesen Datenträger.",
+    manyFiles:
+      "Es sind zu viele Dateien zugleich geöffnet. Schließe andere Programme und versuche es dann noch einmal.",
+  },
   language: {
     templateTitle: "Ordner für die Sprachvorlage wählen",
     templateButton: "Vorlage hier anlegen",
   },
   fs: {
+    wikiGone:
+      "Der Ordner des Wikis ist nicht erreichbar: {path}\n\nVielleicht ist das Laufwerk nicht angeschlossen. Es wurde nichts gespeichert; dein Text bleibt im Editor. Schließe das Laufwerk wieder an und speichere noch einmal.",
+    invalidHead:
+      "Der YAML-Kopf dieser Notiz ist ungültig. Repariere ihn in einem anderen Editor; bis dahin wird an der Notiz nichts geändert.\n\nDetails: {text}",
+    notUtf8:
+      "Diese Notiz ist nicht in UTF-8 gespeichert. Speichere sie in einem anderen Editor als UTF-8; bis dahin wird an ihr nichts geändert.",
     copyFailed: "Kopieren fehlgeschlagen: {message}",
     outsideProject: "Ungültiger Pfad außerhalb des Projektordners.",
     symlink: "Symbolische Verknüpfungen sind für Dateioperationen nicht erlaubt.",

@@ -2,11 +2,33 @@
 import type de from "./de-err";
 
 export default {
+  system: {
+    details: "Details: {text}",
+    gone: "The file or folder is no longer there. See whether another program has renamed, moved or deleted it.",
+    exists: "Something with this name is already here. Choose another name.",
+    full: "There is no space left on the disk. Free some space, then try again.",
+    denied:
+      "Vrelka-Wiki lacks the permissions that this needs. Check the permissions of the file and its folder.",
+    readOnly: "The disk is write-protected. Remove the protection, then try again.",
+    busy: "Another program is using the file. Close it there, then try again.",
+    unreachable: "The disk does not answer. Check that it is connected and works, then try again.",
+    longName: "The name or path is too long. Choose a shorter name.",
+    badName: "The disk does not accept this. Try a simpler name.",
+    otherKind: "There is a file where a folder should be, or the reverse. Rename one of them.",
+    large: "The file is too large for this disk.",
+    manyFiles: "Too many files are open at the same time. Close other programs, then try again.",
+  },
   language: {
     templateTitle: "Choose a folder for the language template",
     templateButton: "Create template here",
   },
   fs: {
+    wikiGone:
+      "The wiki's folder cannot be reached: {path}\n\nPerhaps its drive is not connected. Nothing was saved; your text stays in the editor. Connect the drive again, then save once more.",
+    invalidHead:
+      "The YAML header of this note is invalid. Repair it in another editor; until then nothing in the note is changed.\n\nDetails: {text}",
+    notUtf8:
+      "This note is not stored as UTF-8. Save it as UTF-8 in another editor; until then nothing in it is changed.",
     copyFailed: "Copy failed: {message}",
     outsideProject: "Invalid path outside the project folder.",
     symlink: "Symbolic links are not allowed for file operations.",
