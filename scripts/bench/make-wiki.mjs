@@ -1,56 +1,83 @@
-// Makes a wiki of any size for measurements: the same call always gives the same notes.
+// Makes a wiki for measurements that looks like one of a lifetime: the same call gives the same notes.
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
-const NOTES_IN_SUB_CATEGORY = 50;
-const SUB_CATEGORIES_IN_MAIN_CATEGORY = 10;
-const BODY_LENGTH = 1700;
+/** One more topic holds most of the folders and half of the notes. */
+const TOPICS = 25;
+const FOLDERS_OF_TOPIC = 4;
+const FOLDERS_OF_LARGE_TOPIC = 900;
 
-const WORDS =
-  "Garten Küche Übersicht Straße Projekt Rechnung Schlüssel Bücher Notiz Termin Planung Wärme Gemüse Reise Frühling Werkzeug Gespräch Idee Zahlung Ordnung größer über heute für prüfen schön wählen müssen öffnen und nicht aber später zuerst deutlich während".split(
+const START =
+  "Garten Küchen Bücher Straßen Projekt Schlüssel Reise Wärme Gemüse Frühlings Werkzeug Gesprächs Zahlungs Ordnungs Prüf Öl Übungs Haus Büro Löt Nähr Mühlen Brücken Holz Wasser Licht Schul Fluss Stadt Länder Mess Ärzte Rück Vor Über Nach Haupt Neben Wochen Jahres".split(
+    " ",
+  );
+const END =
+  "plan liste übersicht rechnung notiz termin idee maß gefäß anlage größe regel stück weg bericht ablage höhe tür tabelle zeit karte lösung führung gruppe frage stelle öffnung reihe sammlung kette schnur säge farbe brett kasten klappe".split(
+    " ",
+  );
+const SMALL =
+  "und nicht aber später zuerst deutlich während größer über heute für schön müssen wählen öffnen die der das ein wird mit von auf ist im zu bei oder kann".split(
     " ",
   );
 const TAGS = ["Haus", "Büro", "Reise", "Familie", "wichtig", "später", "Geld", "Gesundheit"];
 
-/** Writes `count` notes of about 2 KB in main and sub-categories below `folder`. */
 export function makeBenchWiki(folder, count) {
   const random = randomNumbers(count + 1);
   const pick = (list) => list[random(list.length)];
-  mkdirSync(folder, { recursive: true });
-  const config = { schemaVersion: 1, wikiName: `Messung mit ${count} Notizen` };
-  writeFileSync(join(folder, ".wiki-config.json"), JSON.stringify(config, null, 2));
+  // The square prefers the first words, as every language does.
+  const word = () => {
+    const rank = (random(1000) * random(1000)) / 1_000_000;
+    const noun = Math.floor(rank * START.length * END.length);
+    return START[noun % START.length] + END[Math.floor(noun / START.length)];
+  };
+  const sentence = () =>
+    Array.from({ length: 6 + random(18) }, () => (random(3) ? pick(SMALL) : word())).join(" ");
 
-  const titles = Array.from({ length: count }, (_, index) => `${pick(WORDS)} ${index + 1}`);
+  const titles = Array.from({ length: count }, (_, index) => `${word()} ${index + 1}`);
   for (const [index, title] of titles.entries()) {
-    const subNumber = Math.floor(index / NOTES_IN_SUB_CATEGORY);
-    const mainCategory = `Thema ${1 + Math.floor(subNumber / SUB_CATEGORIES_IN_MAIN_CATEGORY)}`;
-    const category = `Bereich ${1 + (subNumber % SUB_CATEGORIES_IN_MAIN_CATEGORY)}`;
-    const path = join(folder, mainCategory, category);
-    if (index % NOTES_IN_SUB_CATEGORY === 0) mkdirSync(path, { recursive: true });
-    const tags = [...new Set([pick(TAGS), pick(TAGS)])];
-    const day = new Date(Date.UTC(2024, 0, 1) + random(500) * 86_400_000).toISOString();
-    const frontmatter = [
+    const [mainCategory, category] = placeOf(index, random);
+    const place = join(folder, mainCategory, category);
+    mkdirSync(place, { recursive: true });
+    const day = new Date(Date.UTC(2020, 0, 1) + random(2000) * 86_400_000).toISOString();
+    const head = [
       `title: ${title}`,
-      "tags:",
-      ...tags.map((tag) => `  - ${tag}`),
+      `tags: [${[...new Set([pick(TAGS), pick(TAGS)])].join(", ")}]`,
       `category: ${category}`,
       `mainCategory: ${mainCategory}`,
       `created: "${day}"`,
       `modified: "${day}"`,
     ];
-    const text = `---\n${frontmatter.join("\n")}\n---\n# ${title}\n${body(pick, random, titles)}`;
-    writeFileSync(join(path, `${title}.md`), text);
+    const text = `---\n${head.join("\n")}\n---\n# ${title}\n${body()}`;
+    writeFileSync(join(place, `${title}.md`), text);
+  }
+
+  /** Half of the notes are shorter than 2.5 kB, one in fifty is nine times as long as others. */
+  function body() {
+    const length = 700 * 1.55 ** (random(60) / 10 + (random(50) ? 0 : 5));
+    const parts = [];
+    for (let written = 0; written < length; written += parts.at(-1).length) {
+      parts.push(`\n${block(random(12))}\n`);
+    }
+    return parts.join("");
+  }
+
+  function block(kind) {
+    if (kind < 2) return `## ${word()} ${pick(SMALL)} ${word()}`;
+    if (kind === 2)
+      return [word(), word(), word()].map((name) => `- **${name}**: ${sentence()}`).join("\n");
+    if (kind === 3) return `| ${word()} | ${word()} |\n|---|---|\n| ${word()} | ${sentence()} |`;
+    if (kind === 4) return `\`\`\`js\nconst ${word()} = ${random(1000)}; // ${sentence()}\n\`\`\``;
+    return `${sentence()}, siehe [[${pick(titles)}]]. ${sentence()}. ${sentence()}.`;
   }
 }
 
-function body(pick, random, titles) {
-  let text = "";
-  while (text.length < BODY_LENGTH) {
-    if (random(4) === 0) text += `\n## ${pick(WORDS)} ${pick(WORDS)}\n`;
-    const words = Array.from({ length: 12 + random(30) }, () => pick(WORDS));
-    text += `\n${words.join(" ")}, siehe [[${pick(titles)}]].\n`;
-  }
-  return text;
+/** Each folder gets a note first; then every second one goes to the large topic. */
+function placeOf(index, random) {
+  const isFirst = index < TOPICS * FOLDERS_OF_TOPIC + FOLDERS_OF_LARGE_TOPIC;
+  const number = isFirst ? index - TOPICS * FOLDERS_OF_TOPIC : random(FOLDERS_OF_LARGE_TOPIC);
+  if (isFirst ? number >= 0 : index % 2) return ["Sammlung", `Bereich ${number + 1}`];
+  const other = isFirst ? index : Math.floor((random(1000) * random(1000)) / 10_000);
+  return [`Thema ${1 + (other % TOPICS)}`, `Bereich ${1 + Math.floor(other / TOPICS)}`];
 }
 
 /** A small generator of its own, since `Math.random` takes no seed. */

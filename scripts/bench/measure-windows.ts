@@ -1,0 +1,252 @@
+// Does the same work in a small and in a large wiki, in turns, and compares how long it takes.
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { performance } from "node:perf_hooks";
+import { type Application, startApplication } from "../../tests/app/application";
+import { useOwnDisplay } from "../../tests/app/display";
+import { makeBenchWiki } from "./make-wiki.mjs";
+import { middle, report } from "./report";
+
+const ROUNDS = 3;
+/** Both wikis hold these notes. */
+const SAMPLES = 10;
+const LONG_NOTE = "Sehr lange Notiz.md";
+const WORDS_OF_LONG_NOTE = 80_000;
+const KEYS = 20;
+const END = "Messungsende";
+
+/** In milliseconds, and megabytes. */
+interface Figures {
+  start: number;
+  firstSearch: number;
+  firstNote: number;
+  note: number;
+  frame: number;
+  leave: number;
+  key: number;
+  memory: number;
+}
+
+interface Wiki {
+  folder: string;
+  notes: string[];
+  longNote: string;
+}
+
+/** Each folder holds a profile; the large one has its wiki already. */
+export async function measureWindows(smallFolder: string, largeFolder: string): Promise<void> {
+  const stopDisplay = await useOwnDisplay();
+  try {
+    const made = join(smallFolder, "made");
+    makeBenchWiki(made, SAMPLES);
+    const small = addSamples(made, smallFolder);
+    const large = addSamples(made, largeFolder);
+    const measured = { small: [] as Figures[], large: [] as Figures[] };
+    for (let round = 0; round < ROUNDS; round += 1) {
+      measured.small.push(await measure(small));
+      measured.large.push(await measure(large));
+    }
+    compare(medians(measured.small), medians(measured.large));
+  } finally {
+    stopDisplay();
+  }
+}
+
+function compare(small: Figures, large: Figures): void {
+  const against = (what: string, key: keyof Figures, limit: number, unit = "ms") =>
+    report(
+      what,
+      large[key] / small[key],
+      limit,
+      `, ${Math.round(small[key])} und ${Math.round(large[key])} ${unit}`,
+    );
+  console.log("\nDas große Wiki gegen eines mit elf Notizen:");
+  against("Startseite und Baum stehen", "start", 1.3);
+  against("Die erste Notiz nach dem Start öffnet sich", "firstNote", 1.5);
+  against("Eine Notiz öffnet sich", "note", 1.2);
+  against("Speicher des Seitenprozesses", "memory", 1.5, "MB");
+  against("Längstes Bild auf dem Weg durch Seiten und Dialoge", "frame", 1.5);
+  against("Die Statistik wird verlassen", "leave", 1.5);
+  against("Eine Taste in einer Notiz mit 80.000 Wörtern", "key", 1.2);
+  const search = ` (${Math.round(large.firstSearch)} ms)`;
+  report("Erste Suche gegen einen kleinen Start", large.firstSearch / small.start, 0.7, search);
+}
+
+/** Spreads the notes of `made` over the folders of the wiki, so that most lie in closed categories. */
+function addSamples(made: string, folder: string): Wiki {
+  const wiki = join(folder, "wiki");
+  mkdirSync(wiki, { recursive: true });
+  const samples = listNotes(made);
+  const present = [...new Set(listNotes(wiki).map(dirname))].filter((path) => path.includes("/"));
+  const notes = samples.map((sample, index) => {
+    const place = present[Math.floor((index * present.length) / samples.length)] ?? dirname(sample);
+    const relPath = join(place, `Messung ${index} ${basename(sample)}`);
+    mkdirSync(join(wiki, place), { recursive: true });
+    writeFileSync(join(wiki, relPath), `${readFileSync(join(made, sample), "utf8")}\n${END}\n`);
+    return relPath;
+  });
+  const longNote = join(dirname(notes[0] ?? ""), LONG_NOTE);
+  const texts = samples.map((sample) => readFileSync(join(made, sample), "utf8").slice(300));
+  let text = "";
+  while (text.split(/\s+/).length < WORDS_OF_LONG_NOTE) text += texts.join("\n\n");
+  writeFileSync(join(wiki, longNote), text);
+  return { folder, notes, longNote };
+}
+
+function listNotes(folder: string): string[] {
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  return files.filter((file) => file.endsWith(".md") && !file.startsWith(".")).sort();
+}
+
+async function measure({ folder, notes, longNote }: Wiki): Promise<Figures> {
+  const started = performance.now();
+  const application = await startApplication({ folder, config: {} });
+  const run = <T>(script: string, ...values: unknown[]) =>
+    application.driver.executeAsyncScript<T>(`${PAGE_TOOLS}\n${script}`, ...values);
+  try {
+    await application.driver.manage().setTimeouts({ script: 120_000 });
+    await application.find("#navTree .nav-group");
+    await application.find(".dashboard-wrap");
+    const start = performance.now() - started;
+    const firstSearch = await run<number>(SEARCH, END);
+    const opened: number[] = [];
+    for (const relPath of notes) opened.push(await run<number>(OPEN_NOTE, relPath, END));
+    const [firstNote = 0, ...others] = opened;
+    const frames = await run<Record<string, number>>(WALK);
+    const leave = await run<number>(LEAVE_STATISTICS);
+    const memory = pageMemory(folder);
+    const frame = Math.max(...Object.values(frames));
+    const key = await pressKeys(application, run, longNote);
+    return { start, firstSearch, firstNote, note: middle(others), frame, leave, memory, key };
+  } finally {
+    await application.stop({ keepFolder: true });
+  }
+}
+
+async function pressKeys(
+  { driver, click }: Application,
+  run: <T>(script: string, ...values: unknown[]) => Promise<T>,
+  relPath: string,
+): Promise<number> {
+  await run(OPEN_NOTE, relPath, "");
+  await click("#editorContainer .cm-content");
+  await run(LISTEN_TO_KEYS);
+  for (let key = 0; key < KEYS; key += 1) await driver.actions().sendKeys("x").perform();
+  return middle(await driver.executeScript<number[]>("return window.keyTimes"));
+}
+
+/** Of the largest process that draws a page, in megabytes. */
+function pageMemory(home: string): number {
+  const sizes = readdirSync("/proc").map((id) => {
+    try {
+      const isPage = readFileSync(`/proc/${id}/cmdline`, "utf8").includes("WebKitWebProcess");
+      if (!isPage || !readFileSync(`/proc/${id}/environ`, "utf8").includes(`HOME=${home}\0`)) {
+        return 0;
+      }
+      return Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, "utf8"))?.[1]) / 1024;
+    } catch {
+      // It is no process, or has just ended.
+      return 0;
+    }
+  });
+  return Math.max(...sizes);
+}
+
+function medians(rounds: Figures[]): Figures {
+  const keys = Object.keys(rounds[0] ?? {}) as (keyof Figures)[];
+  return Object.fromEntries(
+    keys.map((key) => [key, middle(rounds.map((round) => round[key]))]),
+  ) as unknown as Figures;
+}
+
+const PAGE_TOOLS = `
+const values = [...arguments];
+const done = values.pop();
+const find = (selector) => document.querySelector(selector);
+const sleep = (time) => new Promise((resolve) => setTimeout(resolve, time));
+const frame = () => new Promise(requestAnimationFrame);
+const until = async (check) => { while (!check()) await frame(); await sleep(0); };
+const timed = async (work, check) => {
+  const started = performance.now();
+  work();
+  await until(check);
+  return performance.now() - started;
+};
+const go = (hash) => { location.hash = hash; };`;
+
+const SEARCH = `
+const field = find("#navSearch");
+timed(() => {
+  field.focus();
+  field.value = values[0];
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+}, () => find("#searchDropdown .search-result-title")).then((time) => {
+  field.value = "";
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  field.blur();
+  done(time);
+});`;
+
+const OPEN_NOTE = `
+const [relPath, end] = values;
+timed(
+  () => go("#note/" + encodeURIComponent(relPath)),
+  () => find('.nav-link.active[data-relpath="' + CSS.escape(relPath) + '"]') &&
+    find("#editorContainer .cm-line") && find("#previewContainer")?.textContent.includes(end),
+).then(async (time) => { await sleep(300); done(time); });`;
+
+const WALK = `
+const frames = {};
+let step = "";
+let last = performance.now();
+const watch = (now) => {
+  frames[step] = Math.max(frames[step] ?? 0, now - last);
+  last = now;
+  if (step !== "end") requestAnimationFrame(watch);
+};
+const press = (selector) => { const button = find(selector); button?.focus(); button?.click(); };
+const escape = () => (document.activeElement ?? document.body).dispatchEvent(
+  new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
+const steps = {
+  search: () => find("#navSearch").focus(),
+  menu: () => press("#titlebarBurgerBtn"),
+  about: () => press("#btnAbout"),
+  settings: () => press("#titlebarSettingsBtn"),
+  selection: () => press("#btnSelectionMode"),
+  "selection ends": () => press("#btnSelectionMode"),
+};
+for (const page of ["incoming", "archive", "knowledge-care", "trash", "tags", "home"]) {
+  steps[page] = () => go("#" + page);
+}
+(async () => {
+  requestAnimationFrame(watch);
+  await frame();
+  for (const [name, work] of Object.entries(steps)) {
+    step = name;
+    work();
+    await sleep(500);
+    step = name + " closes";
+    if (["search", "menu", "about", "settings"].includes(name)) escape();
+    await sleep(300);
+  }
+  step = "end";
+  await frame();
+  await frame();
+  delete frames.end;
+  delete frames[""];
+  done(frames);
+})();`;
+
+const LEAVE_STATISTICS = `
+(async () => {
+  await timed(() => go("#stats"), () => find(".stats-widget"));
+  done(await timed(() => go("#home"), () => find(".dashboard-wrap")));
+})();`;
+
+const LISTEN_TO_KEYS = `
+window.keyTimes = [];
+addEventListener("keydown", () => {
+  const pressed = performance.now();
+  requestAnimationFrame(() => setTimeout(() => keyTimes.push(performance.now() - pressed)));
+}, { capture: true });
+done();`;
