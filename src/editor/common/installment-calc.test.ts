@@ -15,6 +15,10 @@ describe("amounts of money", () => {
     ["$1,250", 125000, "$15.00"],
     ["-€ 20,00", -2000, "€ 15,00"],
     ["50€uro", 5000, "15,00€uro"],
+    ["50,- €", 5000, "15,00 €"],
+    ["(CHF 50.–)", 5000, "CHF 15.00"],
+    ["Friseur 14 Uhr, 20 €", 2000, "15,00 €"],
+    ["Platz 3 250 €", 25000, "15,00 €"],
   ])("reads %j and writes in its style", (text, cents, written) => {
     const amount = parseCurrencyAmount(text);
     expect(amount?.cents).toBe(cents);
@@ -24,6 +28,7 @@ describe("amounts of money", () => {
   it("groups thousands and keeps words that are no currency out", () => {
     expect(formatCurrencyAmount(-123456789)).toBe("-1.234.567,89 €");
     expect(parseCurrencyAmount("50 Euro")).toBeUndefined();
+    expect(parseCurrencyAmount("Friseur 14 Uhr")).toBeUndefined();
   });
 });
 
@@ -51,8 +56,32 @@ describe("ticking a task", () => {
       text: "- [ ] A 5 €\n\n\n- [ ] B 7 €\nGesamt: 1 €",
       result: "- [x] A 5 €\n\n\n- [ ] B 7 €\nGesamt: 1 €",
     },
+    {
+      name: "takes the price in parentheses, as the card does",
+      text: "- [ ] Jacke statt 120 € (80 €)\nGesamt: 1 €",
+      result: "- [x] Jacke statt 120 € (80 €)\nGesamt: 80,00 €",
+    },
   ])("$name", ({ text, result }) => {
     expect(updateTaskCheckboxInMarkdown(text, 0, true)).toBe(result);
+  });
+
+  it.each([
+    ["CHF 1'280.00", "CHF 2'300.00"],
+    ["CHF 1’280", "CHF 2’300.00"],
+    ["1 250,00 €", "2 300,00 €"],
+    ["**1 250 €** (inkl.)", "**2 300,00 €** (inkl.)"],
+    ["rund 1\u00a0250,00 €", "rund 2\u00a0300,00 €"],
+    ["rund 1 250,00 €", "rund 1 250,00 €"],
+    ["12 50 €", "12 50 €"],
+    ["CHF 1'28.00", "CHF 1'28.00"],
+  ])("writes the sum %j as %j", (before, after) => {
+    const text = (sum: string) => `- [x] A (2.300 €)\nGesamt: ${sum}`;
+    expect(updateTaskCheckboxInMarkdown(text(before), 0, true)).toBe(text(after));
+  });
+
+  it("leaves the sums of a list above alone", () => {
+    const text = "- [x] Sofa (100 €)\nBezahlt: 100 €\n\n- [ ] Lampe (20 €)";
+    expect(updateTaskCheckboxInMarkdown(text, 1, true)).toBe(text.replace("[ ]", "[x]"));
   });
 
   it("changes nothing for a task that the preview does not show", () => {

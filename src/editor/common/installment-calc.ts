@@ -1,5 +1,11 @@
 // Ticks a task in a Markdown source and brings the sum lines of its checklist up to date.
-import { type CurrencyAmount, findCurrencyAmount, formatCurrencyAmount } from "./currency";
+import {
+  type CurrencyAmount,
+  findCurrencyAmount,
+  formatCurrencyAmount,
+  parseCurrencyAmount,
+  priceInParentheses,
+} from "./currency";
 import { findSourceElements } from "./source-elements";
 
 interface SumLine {
@@ -95,19 +101,29 @@ function checklistAround(lines: string[], target: number): { first: number; last
   return { first: reach(target, -1), last: reach(target, 1) };
 }
 
-/** The first run of sum lines in the paragraph that begins at `from`, read in one direction. */
+/**
+ * The first run of sum lines in the paragraph next to a checklist, read in one direction. A paragraph
+ * that touches another checklist belongs to that one, and between two that touch it, to the upper one.
+ */
 function sumLines(lines: string[], from: number, step: 1 | -1): SumLine[] {
+  let start = from;
+  while (start in lines && !lines[start]?.trim()) start += step;
+  let end = start;
+  while (end in lines && !endsParagraph(lines[end] ?? "")) end += step;
+  const isOthers = TASK_LINE.test(lines[end] ?? "") && (step === -1 || start !== from);
+  if (isOthers) return [];
+
   const found: SumLine[] = [];
-  let index = from;
-  while (index in lines && !lines[index]?.trim()) index += step;
-  for (; index in lines; index += step) {
-    const line = lines[index] ?? "";
-    if (!line.trim() || PARAGRAPH_END.test(line) || TASK_LINE.test(line)) break;
-    const sum = readSumLine(line, index);
+  for (let index = start; index !== end; index += step) {
+    const sum = readSumLine(lines[index] ?? "", index);
     if (sum) found.push(sum);
     else if (found.length > 0) break;
   }
   return step === 1 ? found : found.reverse();
+}
+
+function endsParagraph(line: string): boolean {
+  return !line.trim() || PARAGRAPH_END.test(line) || TASK_LINE.test(line);
 }
 
 function readSumLine(line: string, index: number): SumLine | undefined {
@@ -117,6 +133,9 @@ function readSumLine(line: string, index: number): SumLine | undefined {
     const value = findCurrencyAmount(line.slice(valueStart));
     if (!value) return undefined;
     const [start, end] = [valueStart + value.start, valueStart + value.end];
+    // "ca. 1 250 €" may be one amount or two numbers: it is not written over.
+    const aroundEdges = [line.slice(start - 2, start + 1), line.slice(end - 1, end + 2)];
+    if (aroundEdges.some((edge) => /\d\s\d/.test(edge))) return undefined;
     return { index, type, amount: value.amount, start, end };
   }
   return undefined;
@@ -125,7 +144,7 @@ function readSumLine(line: string, index: number): SumLine | undefined {
 function updateSums(lines: string[], first: number, last: number, sums: SumLine[]): void {
   const items = lines.slice(first, last + 1).flatMap((line) => {
     const [, , mark, text = ""] = TASK_LINE.exec(line) ?? [];
-    const amount = mark ? findCurrencyAmount(text)?.amount : undefined;
+    const amount = mark && (priceInParentheses(text)?.amount ?? parseCurrencyAmount(text));
     return amount ? [{ done: mark !== " ", cents: amount.cents }] : [];
   });
   if (items.length === 0) return;

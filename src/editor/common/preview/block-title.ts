@@ -1,6 +1,12 @@
 // The titles of boards and charts, which stand behind the fence word or on a line of their own.
+import { groupedDigits } from "../currency";
 
-export const MAXIMUM_LINE = /^(?:max|maximum|ziel)\s*[:=]\s*(\d+(?:[.,]\d+)?)\s*%?$/i;
+export const GROUPED_NUMBER = groupedDigits("[.,'’ \\u00a0\\u202f]");
+export const CHART_NUMBER = `(?:${GROUPED_NUMBER}|\\d+)(?:[.,]\\d+)?`;
+export const MAXIMUM_LINE = new RegExp(
+  `^(?:max|maximum|ziel)\\s*[:=]\\s*(${CHART_NUMBER})\\s*%?$`,
+  "i",
+);
 const TITLE_LINE = /^(?:titel|title)\s*:(.*)$/i;
 
 /** The rest of an opening line is the title, unless it gives a chart's maximum. */

@@ -1,6 +1,6 @@
 // Draws fenced bar and column charts as markup.
 import { escapeHtml } from "../escape-html";
-import { headerTitle, MAXIMUM_LINE, titleLine } from "./block-title";
+import { CHART_NUMBER, GROUPED_NUMBER, headerTitle, MAXIMUM_LINE, titleLine } from "./block-title";
 import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";
 
@@ -43,7 +43,8 @@ const COLOR_SUFFIX = new RegExp(
   `\\s*\\(\\s*(${Object.keys(CHART_COLOR_WORDS).join("|")})\\s*\\)\\s*$`,
   "i",
 );
-const DATA_LINE = /^(.+?):\s*(-?\d+(?:[.,]\d+)?)\s*([^\d\s].{0,19})?\s*$/;
+const DATA_LINE = new RegExp(`^(.+?):\\s*(-?${CHART_NUMBER})\\s*([^\\d\\s].{0,19})?\\s*$`);
+const GROUPS = new RegExp(`^${GROUPED_NUMBER}(?!\\d)`);
 
 export function renderBalkendiagrammeToPlaceholders(
   text: string,
@@ -132,7 +133,8 @@ function readRow(line: string): ChartRow | undefined {
   const unit = written.trim();
   return {
     label: label.trim(),
-    value: Math.max(0, readNumber(number)),
+    // Nobody counts percents in thousands: "33,333 %" is a third.
+    value: Math.max(0, unit === "%" ? readDecimal(number) : readNumber(number)),
     percent: unit === "%",
     unit,
     raw: unit && unit !== "%" ? `${number} ${unit}` : number + unit,
@@ -147,6 +149,12 @@ function ceilingOf(rows: ChartRow[], maximum: number): number {
   return largest > 0 ? largest : 100;
 }
 
+/** As in sums, three digits after a separator are thousands: "1.250 €" is more than "900 €". */
 function readNumber(text: string): number {
-  return Number(text.replace(",", "."));
+  const whole = GROUPS.exec(text)?.[0] ?? "";
+  return readDecimal(whole.replace(/\D/g, "") + text.slice(whole.length));
+}
+
+function readDecimal(text: string): number {
+  return Number.parseFloat(text.replace(",", "."));
 }

@@ -1,5 +1,10 @@
 // Draws a fenced sum checklist as a card with sums and a progress bar.
-import { type CurrencyStyle, formatCurrencyAmount, parseCurrencyAmount } from "../currency";
+import {
+  type CurrencyStyle,
+  formatCurrencyAmount,
+  parseCurrencyAmount,
+  priceInParentheses,
+} from "../currency";
 import { escapeHtml } from "../escape-html";
 import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";
@@ -14,7 +19,6 @@ interface SumItem {
   style: CurrencyStyle | undefined;
 }
 
-const PRICE_IN_PARENTHESES = /^(.*?)\s*\(([^)]*)\)\s*$/s;
 const SUM_WORDS = /Gesamt|bezahlt|offen/;
 
 export function renderSummenChecklistenToPlaceholders(
@@ -66,12 +70,10 @@ function readChecklist({ header, lines }: FencedBlock): { title: string; items: 
 }
 
 function readItem(text: string, done: boolean): SumItem {
-  const [, before = "", inParentheses = ""] = PRICE_IN_PARENTHESES.exec(text) ?? [];
-  const written = parseCurrencyAmount(inParentheses);
-  if (written) {
-    const price = inParentheses.trim();
-    const description = before.trim();
-    return { done, text, description, price, cents: written.cents, style: written };
+  const stated = priceInParentheses(text);
+  if (stated) {
+    const { amount: style, before: description, written: price } = stated;
+    return { done, text, description, price, cents: style.cents, style };
   }
   const amount = parseCurrencyAmount(text);
   if (!amount) return { done, text, description: text, price: "", cents: 0, style: undefined };

@@ -152,6 +152,12 @@ describe("blocks", () => {
   it.each([
     ["balkendiagramm", "a: 30\nb: 60\nc: 90", "33 yellow, 67 orange, 100 red", "Max: 90"],
     ["balkendiagramm max: 50", "Team A: 80 Std (blau)\nb: -3", "100 blue, 0 green", "Max: 50 Std"],
+    [
+      "saeulen",
+      "a: 900 €\nb: 1.250,50 €\nc: 1 800 €",
+      "50 yellow, 69 orange, 100 red",
+      "Max: 1800 €",
+    ],
     ["saeulen T", "sort: absteigend\na: 4,5%\nb: 40 %", "40 yellow, 5 green", "Max: 100%"],
   ])("draws the chart %j", (fence, lines, bars, maximum) => {
     const preview = show(`\`\`\`${fence}\n${lines}\n\`\`\``);
