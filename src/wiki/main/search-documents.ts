@@ -7,6 +7,12 @@ import { readProjectConfig } from "./project";
 import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
 
 const documents = new WeakMap<ListedNote, SearchDocument>();
+const unreadable = new WeakSet<object>();
+
+/** Tags and categories of such a document say nothing about the note. */
+export function hasUnreadableFrontMatter(document: object): boolean {
+  return unreadable.has(document);
+}
 
 /** Unchanged notes come back as the same objects; callers must not change them. */
 export function getSearchDocuments(projectPath: string, since?: number): SearchDocument[] {
@@ -49,6 +55,7 @@ function documentOf(note: ListedNote, categoryIcons: unknown): SearchDocument {
   if (known?.icon === icon) return known;
   const document = { ...newDocument(note), icon };
   documents.set(note, document);
+  if (note.hasUnreadableFrontMatter) unreadable.add(document);
   return document;
 }
 

@@ -12,6 +12,8 @@ import { isHidden, isNoteName, isProjectSystemEntry } from "./wiki-paths";
 export interface ListedNote {
   readonly node: NoteNode;
   readonly body: string;
+  /** Its tags and categories are unknown then, and the body is the whole text. */
+  readonly hasUnreadableFrontMatter?: boolean;
   /** Why the note could not be read. */
   readonly error?: Error;
 }
@@ -151,5 +153,7 @@ function readNote(
 function parseNote(name: string, relPath: string, text: string): ListedNote {
   const parsed = parseNoteText(text);
   const node: NoteNode = { type: "note", name, relPath, frontmatter: frontMatterOf(parsed) };
-  return { node, body: parsed.body };
+  return parsed.error === undefined
+    ? { node, body: parsed.body }
+    : { node, body: parsed.body, hasUnreadableFrontMatter: true };
 }
