@@ -135,6 +135,7 @@ export const MAIN_WINDOW_MEMBERS = {
     reorderChildren: request("fs:reorderChildren", 2),
     setCategoryIcon: request("fs:setCategoryIcon", 2),
     setProjectSetting: request("fs:setProjectSetting", 2),
+    changeTemplate: request("fs:changeTemplate", 2),
     saveAttachment: request("fs:saveAttachment", 2),
     deleteAttachment: request("fs:deleteAttachment", 1),
     getSearchDocuments: request("fs:getSearchDocuments", 0),

@@ -73,6 +73,7 @@ export const getTrash = forward("listTrash");
 export const reorderChildren = savingConfig("reorderChildren");
 export const setCategoryIcon = savingConfig("setCategoryIcon");
 export const setProjectSetting = savingConfig("setProjectSetting");
+export const changeTemplate = savingConfig("changeTemplate");
 
 export const createMainCategory = creating("createMainCategory");
 export const createSubCategory = creating("createSubCategory");
@@ -151,9 +152,9 @@ function changing<Member extends keyof Fs>(member: Member): Fs[Member] {
   }) as Send as Fs[Member];
 }
 
-function savingConfig<Member extends "reorderChildren" | "setCategoryIcon" | "setProjectSetting">(
-  member: Member,
-): Fs[Member] {
+type ConfigMember = "reorderChildren" | "setCategoryIcon" | "setProjectSetting" | "changeTemplate";
+
+function savingConfig<Member extends ConfigMember>(member: Member): Fs[Member] {
   const send = forward(member) as Send;
   return (async (...given) => {
     const result = (await send(...given)) as { config?: ProjectConfig } | undefined;

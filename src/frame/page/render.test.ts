@@ -68,6 +68,15 @@ test.each([
   expect(document.body.classList.contains("d4-system-view")).toBe(isSystemView);
 });
 
+test("a notes column that was opened beside a page stays until another page is opened", async () => {
+  const isClosed = () => document.body.classList.contains("d4-system-view");
+  document.body.classList.remove("d4-system-view");
+  await render();
+  expect(isClosed()).toBe(false);
+  await navigateTo("#tags");
+  expect(isClosed()).toBe(true);
+});
+
 test("a view learns that a newer drawing has begun", async () => {
   const isCurrent = currentRender();
   expect(isCurrent()).toBe(true);

@@ -110,13 +110,16 @@ export async function render(): Promise<void> {
   const isSystemView = route !== null && !showsNote;
 
   prepareClassicViewTransition(slug);
-  const offset = drawnHash === renderedHash ? els.contentScroll.scrollTop : 0;
+  const isSameRoute = drawnHash === renderedHash;
+  const offset = isSameRoute ? els.contentScroll.scrollTop : 0;
   els.contentScroll.scrollTop = offset;
   drawnHash = renderedHash;
   setGlobalStatusRoute(slug);
-  document.body.classList.toggle("d4-system-view", isSystemView);
+  // A notes column that was opened beside the view stays until the user goes elsewhere.
+  if (!isSameRoute) document.body.classList.toggle("d4-system-view", isSystemView);
+  const showsColumn = !document.body.classList.contains("d4-system-view");
   features.navigation.updateSelectionBarPlacement();
-  if (design === "design4" && route === null) {
+  if (design === "design4" && showsColumn && !showsNote) {
     features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath);
   }
 

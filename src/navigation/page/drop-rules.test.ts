@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from "vitest";
 import type { EntryType } from "../../frame/page/features";
 import { startEntryDrag } from "../../frame/page/state";
@@ -11,6 +12,7 @@ test.each<[EntryType, boolean, boolean]>([
   startEntryDrag("X", dragged);
   expect(isValidDropTarget("A", "mainCategory")).toBe(main);
   expect(isValidDropTarget("A/S", "subCategory")).toBe(sub);
+  expect(isValidDropTarget("A/S/T", "subCategory")).toBe(false);
   expect(isValidDropTarget("X", "mainCategory")).toBe(false);
 });
 

@@ -2,6 +2,7 @@
 // column follow the same rules.
 import type { EntryType } from "../../frame/page/features";
 import { state } from "../../frame/page/state";
+import { parentOf } from "./entry-paths";
 
 export type DropPosition = "before" | "after";
 
@@ -9,8 +10,14 @@ export type DropPosition = "before" | "after";
 export function isValidDropTarget(targetRelPath: string, targetType: EntryType): boolean {
   const { dragRelPath, dragType } = state;
   if (dragRelPath === null || dragRelPath === targetRelPath || targetType === "note") return false;
-  return dragType === "note" || targetType === "mainCategory";
+  return dragType === "note" ? takesNotes(targetRelPath) : targetType === "mainCategory";
 }
+
+/** Folders below a subcategory keep the notes that they have, and take no others. */
+export const takesNotes = (folderRelPath: string): boolean => folderRelPath.split("/").length <= 2;
+
+export const mayLieIn = (noteRelPath: string, folderRelPath: string): boolean =>
+  parentOf(noteRelPath) === folderRelPath || takesNotes(folderRelPath);
 
 export function dropPositionIn(element: Element, clientY: number): DropPosition {
   const { top, height } = element.getBoundingClientRect();

@@ -7,8 +7,15 @@ import { createDragBadge, moveDragBadge } from "./drag-badge";
 import { scrollAtEdge, stopDragScroll } from "./drag-scroll";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
-import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
+import {
+  type DropPosition,
+  dropPositionIn,
+  insertName,
+  isValidDropTarget,
+  mayLieIn,
+} from "./drop-rules";
 import { nameOf, parentOf } from "./entry-paths";
+import { namesIn } from "./sibling-order";
 import { part } from "./tree-markup";
 
 /** A shorter movement is a click. */
@@ -25,17 +32,11 @@ interface CardDrag {
   over: Target;
 }
 
-interface Column {
-  /** The file names of the notes that lie in the folder itself, in the order of the column. */
-  names(folder: string | null): string[];
-  redraw(): void;
-}
-
 let justDragged: HTMLElement | null = null;
 
 export const hasJustDragged = (card: HTMLElement): boolean => card === justDragged;
 
-export function wireCardDrag(list: HTMLElement, column: Column): void {
+export function wireCardDrag(list: HTMLElement, redraw: () => void): void {
   list.addEventListener("pointerdown", (press) => {
     const pressed = press.target as Element;
     const card = pressed.closest<HTMLElement>(".d4-note-card");
@@ -51,7 +52,7 @@ export function wireCardDrag(list: HTMLElement, column: Column): void {
     };
     const release = (event: PointerEvent) => {
       listening.abort();
-      if (drag) void finishDrag(drag, event, column);
+      if (drag) void finishDrag(drag, event, redraw);
     };
     window.addEventListener("pointermove", followPointer, { signal });
     window.addEventListener("pointerup", release, { signal });
@@ -78,7 +79,7 @@ function followDrag(drag: CardDrag, event: PointerEvent): void {
   if (list) scrollAtEdge(list, clientY);
   else stopDragScroll();
   drag.over = null;
-  if (card && card !== drag.card) {
+  if (card && card !== drag.card && mayLieBeside(drag.card, card)) {
     const position = dropPositionIn(card, clientY);
     drag.over = { card, position };
     card.dataset.dropPosition = position;
@@ -97,7 +98,7 @@ function followDrag(drag: CardDrag, event: PointerEvent): void {
   }
 }
 
-async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): Promise<void> {
+async function finishDrag(drag: CardDrag, event: PointerEvent, redraw: () => void): Promise<void> {
   const { card, badge, over } = drag;
   badge.remove();
   card.classList.remove("dragging");
@@ -113,7 +114,7 @@ async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): 
   const relPath = card.dataset.relpath ?? "";
   if (over && "card" in over) {
     const target = over.card.dataset.relpath ?? "";
-    const names = column.names(parentOf(target));
+    const names = namesIn(parentOf(target));
     await placeIn(relPath, parentOf(target), (name) =>
       insertName(names, name, nameOf(target), over.position),
     );
@@ -122,15 +123,19 @@ async function finishDrag(drag: CardDrag, event: PointerEvent, column: Column): 
     await moveInto(relPath, over.category);
   } else {
     const under = document.elementFromPoint(event.clientX, event.clientY);
-    if (!els.d4NotesList.contains(under) || card.contains(under)) return;
-    await placeAtEnd(relPath, column.names(d4ActiveFolderRelPath));
+    if (!els.d4NotesList.contains(under) || under?.closest(".d4-note-card")) return;
+    await placeAtEnd(relPath);
   }
-  column.redraw();
+  redraw();
 }
 
+const mayLieBeside = (card: HTMLElement, target: HTMLElement): boolean =>
+  mayLieIn(card.dataset.relpath ?? "", parentOf(target.dataset.relpath ?? ""));
+
 /** Into the folder that the column shows. */
-export async function placeAtEnd(relPath: string, names: string[]): Promise<void> {
-  if (d4ActiveFolderRelPath === null) return;
-  const others = names.filter((name) => name !== nameOf(relPath));
-  await placeIn(relPath, d4ActiveFolderRelPath, (name) => [...others, name]);
+export async function placeAtEnd(relPath: string): Promise<void> {
+  const folder = d4ActiveFolderRelPath;
+  if (folder === null || !mayLieIn(relPath, folder)) return;
+  const others = namesIn(folder).filter((name) => name !== nameOf(relPath));
+  await placeIn(relPath, folder, (name) => [...others, name]);
 }

@@ -25,7 +25,12 @@ const tree = [
   folder(
     "A",
     folder("A/S", note("A/S/1.md", { title: "Suppe.MD", modified: "2025-01-03T12:00:00Z" })),
-    folder("A/T", note("A/T/2.md", { description: "Im Januar säen" }), note("A/T/3.md")),
+    folder(
+      "A/T",
+      folder("A/T/U"),
+      note("A/T/2.md", { description: "Im Januar säen" }),
+      note("A/T/3.md"),
+    ),
     note("A/alt.md", { archived: true }),
   ),
   folder("B"),
@@ -88,7 +93,7 @@ test("a card that was dragged does not open, and a shorter movement is a click",
   under = second ?? null;
   move(-6);
   await vi.waitFor(() => expect(fs.reorderChildren).toHaveBeenCalled());
-  expect(fs.reorderChildren).toHaveBeenCalledWith("A/T", ["3.md", "2.md"]);
+  expect(fs.reorderChildren).toHaveBeenCalledWith("A/T", ["U", "3.md", "2.md"]);
   expect(shownNoteRelPath()).toBeNull();
   await new Promise((resolve) => setTimeout(resolve, 100));
   move(-5);

@@ -75,15 +75,13 @@ export function wireD4NotesColumn(): void {
   });
 
   const list = els.d4NotesList;
-  const names = (folder: string | null) =>
-    shownNotes.filter(({ relPath }) => parentOf(relPath) === folder).map(({ name }) => name);
   const redraw = () => renderD4NotesColumn(d4ActiveFolderRelPath);
   list.addEventListener("click", openOrSelect);
   list.addEventListener("contextmenu", (event) => openCardMenu(event, event));
   list.addEventListener("keydown", (event) => {
     if (isContextMenuKeyboardEvent(event)) openCardMenu(event);
   });
-  wireCardDrag(list, { names, redraw });
+  wireCardDrag(list, redraw);
 
   // A note of the tree can come here too, by the platform's own drag and drop.
   list.addEventListener("dragover", (event) => {
@@ -96,7 +94,7 @@ export function wireD4NotesColumn(): void {
     if (dragRelPath === null || dragType !== "note") return;
     event.preventDefault();
     if (cardAt(event)) return;
-    await placeAtEnd(dragRelPath, names(d4ActiveFolderRelPath));
+    await placeAtEnd(dragRelPath);
     redraw();
   });
 }

@@ -109,28 +109,18 @@ test("the open note is saved as it was last typed and moves with the others", as
   expect(document.querySelector(".update-toast-message")?.textContent).toBe("1 Notiz verschoben.");
 });
 
-test("an archived note leaves the editor, and one that was left alone stays", async () => {
+test.each([
+  ["changed", null, "#home"],
+  ["skipped", "A/S/1.md", "#note/A%2FS%2F1.md"],
+])("an open note that the batch has %s", async (status, openNote, route) => {
   runBackupBeforeTagBatch.mockResolvedValue({ ok: true });
-  const archive = async (status: string) => {
-    const results = [
-      { status, relPath: "A/S/1.md" },
-      { status: "changed", relPath: "A/S/2.md" },
-    ];
-    fs.applyBatchArchive.mockResolvedValue({
-      total: 2,
-      changed: 1,
-      skipped: 0,
-      failed: 0,
-      results,
-    });
-    els.btnBatchArchive.click();
-    await answerDialog();
-    expect(await answerDialog()).toBe("1 von 2 Notizen archiviert.");
-    return [session.getOpenRelPath(), location.hash];
-  };
-  expect(await archive("skipped")).toEqual(["A/S/1.md", "#note/A%2FS%2F1.md"]);
-  await vi.waitFor(() => expect(isSelectionMode()).toBe(false));
-  enterSelectionMode();
-  selectNote("A/S/1.md", true);
-  expect(await archive("changed")).toEqual([null, "#home"]);
+  const results = [
+    { status, relPath: "A/S/1.md" },
+    { status: "changed", relPath: "A/S/2.md" },
+  ];
+  fs.applyBatchArchive.mockResolvedValue({ total: 2, changed: 1, skipped: 0, failed: 0, results });
+  els.btnBatchArchive.click();
+  await answerDialog();
+  expect(await answerDialog()).toBe("1 von 2 Notizen archiviert.");
+  expect([session.getOpenRelPath(), location.hash]).toEqual([openNote, route]);
 });

@@ -13,6 +13,7 @@ import {
   collectNoteSnapshots,
 } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
+import { oneAtATime } from "../../frame/page/one-at-a-time";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
@@ -135,9 +136,10 @@ export async function runSelectionBatchOperation<Result extends Summary>(
 
 /** Called once, when the page loads. */
 export function wireBatchButtons(): void {
-  els.btnBatchMove.addEventListener("click", () => void batchMove());
-  els.btnBatchArchive.addEventListener("click", () => void batchArchive());
-  els.btnBatchDelete.addEventListener("click", () => void batchTrash());
+  const run = oneAtATime((batch: () => Promise<void>) => batch());
+  els.btnBatchMove.addEventListener("click", () => void run(batchMove));
+  els.btnBatchArchive.addEventListener("click", () => void run(batchArchive));
+  els.btnBatchDelete.addEventListener("click", () => void run(batchTrash));
 }
 
 function confirm(

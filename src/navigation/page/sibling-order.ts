@@ -26,6 +26,10 @@ export function findSiblingEntries(relPath: string): SiblingFinding | null {
   return index < 0 ? null : { siblings, index };
 }
 
+/** The names of all entries in a folder, also those that the tree doesn't show: its order holds them all. */
+export const namesIn = (folderRelPath: string): string[] =>
+  childrenOf(folderRelPath).map(({ name }) => name);
+
 export async function moveEntryByOffset(relPath: string, offset: 1 | -1): Promise<void> {
   const found = findSiblingEntries(relPath);
   const entry = found?.siblings[found.index];

@@ -25,7 +25,13 @@ loadMainWindowPage();
 const tree = [
   folder("A", folder("A/S", note("A/S/1.md"), note("A/S/alt.md", { archived: true }))),
   folder("B", folder("B/T", note("B/T/2.md"), note("B/T/3.md"))),
-  folder("C"),
+  folder(
+    "C",
+    folder("C/S", folder("C/S/U")),
+    note("C/alt.md", { archived: true }),
+    note("C/1.md"),
+    note("C/2.md"),
+  ),
 ];
 
 beforeEach(() => {
@@ -77,6 +83,12 @@ test("a note lands beside another one under the name that it got there", async (
   expect(fs.reorderChildren).toHaveBeenCalledWith("B/T", ["2.md", "1 (2).md", "3.md"]);
 });
 
+test("notes change their order and leave the folders beside them in place", async () => {
+  drag("C/2.md", "C/1.md", UPPER);
+  await vi.waitFor(() => expect(fs.listTree).toHaveBeenCalled());
+  expect(fs.reorderChildren).toHaveBeenCalledWith("C", ["S", "alt.md", "2.md", "1.md"]);
+});
+
 test("a refused place is marked and takes nothing", () => {
   send("dragstart", "A/S");
   expect(send("dragover", "B/T")).toBe(false);
@@ -95,6 +107,7 @@ test("dropped Markdown files become notes, also after one that fails", async () 
     return Object.assign(new File([], name), { text: async () => `# ${name}` });
   });
   expect(send("dragover", "A", 0, files)).toBe(false);
+  expect(send("dragover", "C/S/U", 0, files)).toBe(false);
   expect(send("dragover", "A/S/1.md", 0, files)).toBe(true);
   send("drop", "A/S/1.md", 0, files);
   await vi.waitFor(() => expect(document.querySelector(".dialog-message")).toBeTruthy());

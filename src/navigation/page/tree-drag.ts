@@ -6,10 +6,17 @@ import { createDragBadge } from "./drag-badge";
 import { scrollAtEdge, stopDragScroll } from "./drag-scroll";
 import { clearDropMarks, markDropTarget } from "./drop-marks";
 import { moveInto, placeIn } from "./drop-moves";
-import { type DropPosition, dropPositionIn, insertName, isValidDropTarget } from "./drop-rules";
+import {
+  type DropPosition,
+  dropPositionIn,
+  insertName,
+  isValidDropTarget,
+  mayLieIn,
+  takesNotes,
+} from "./drop-rules";
 import { nameOf, parentOf } from "./entry-paths";
 import { importMarkdownFiles, markdownFilesOf } from "./markdown-import";
-import { findSiblingEntries } from "./sibling-order";
+import { namesIn } from "./sibling-order";
 import { part } from "./tree-markup";
 import { buildNoteRow } from "./tree-portions";
 
@@ -70,7 +77,7 @@ function followDrag(event: DragEvent): void {
 function followFiles(event: DragEvent): void {
   const target = rowAt(event, ".nav-group");
   const hasFiles = event.dataTransfer?.types.includes("Files") ?? false;
-  if (hasFiles && target?.type === "subCategory") {
+  if (hasFiles && target && takesFiles(target)) {
     accept(event, "copy");
     markDropTarget(headerOf(target), "drag-over");
   } else {
@@ -125,7 +132,7 @@ async function drop(event: DragEvent): Promise<void> {
 
   if (dragged === null) {
     const files = markdownFilesOf(event.dataTransfer?.files ?? []);
-    if (files.length > 0 && category.type === "subCategory") {
+    if (files.length > 0 && takesFiles(category)) {
       await importMarkdownFiles(files, category.relPath);
     }
   } else if (note) {
@@ -139,7 +146,7 @@ async function drop(event: DragEvent): Promise<void> {
 
 /** The names are read before anything moves: afterwards the tree is another one. */
 function placeBeside(dragged: string, { relPath, row }: Target): Promise<string | null> {
-  const names = findSiblingEntries(relPath)?.siblings.map(({ name }) => name) ?? [];
+  const names = namesIn(parentOf(relPath));
   const position = row.dataset.dropPosition === "before" ? "before" : "after";
   return placeIn(dragged, parentOf(relPath), (name) =>
     insertName(names, name, nameOf(relPath), position),
@@ -166,10 +173,14 @@ function accept(event: DragEvent, effect: "copy" | "move"): void {
 }
 
 function noteTarget(event: DragEvent): Target | null {
-  if (state.dragType !== "note") return null;
+  const { dragRelPath, dragType } = state;
   const target = rowAt(event, ".nav-item-row");
-  return target && target.relPath !== state.dragRelPath ? target : null;
+  if (dragType !== "note" || !dragRelPath || !target || target.relPath === dragRelPath) return null;
+  return mayLieIn(dragRelPath, parentOf(target.relPath)) ? target : null;
 }
+
+const takesFiles = ({ relPath, type }: Target): boolean =>
+  type === "subCategory" && takesNotes(relPath);
 
 function rowAt({ target }: DragEvent, selector: string): Target | null {
   const row = (target as Element).closest<HTMLElement>(selector);

@@ -4,10 +4,10 @@ import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { navigateTo } from "../../frame/page/router";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import { archiveNoteFlow } from "./archive-note";
+import { archiveNoteFlow, restoreNoteFlow } from "./archive-note";
 
 const { fs } = vi.hoisted(() => {
-  const fs = { listTree: async () => [], listTrash: async () => [], writeNote: vi.fn() };
+  const fs = { listTree: vi.fn(async () => []), listTrash: async () => [], writeNote: vi.fn() };
   Object.assign(window, { vrelkaAPI: { fs } });
   return { fs };
 });
@@ -66,4 +66,17 @@ test("a note behind another page is archived without leaving that page", async (
   await navigateTo("#tags");
   await archiveNoteFlow("a.md");
   expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#tags"]);
+});
+
+test("a note that was deleted elsewhere is not restored, and leaves the lists", async () => {
+  fs.writeNote.mockRejectedValue(new Error("ENOENT: no such file or directory, open '/w/b.md'"));
+  fs.listTree.mockClear();
+  const restored = restoreNoteFlow("b.md");
+  const message = await vi.waitFor(
+    () => document.querySelector(".dialog-message") ?? expect.fail("no dialog"),
+  );
+  expect(message.textContent).toMatch(/^Der Eintrag ist an dieser Stelle nicht mehr vorhanden/);
+  document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
+  expect(await restored).toBe(false);
+  expect(fs.listTree).toHaveBeenCalled();
 });

@@ -1,6 +1,7 @@
 // Archives a note and brings it back. Only its front matter says so; the file stays where it is.
 import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
 import { shownNoteRelPath } from "../../frame/page/current-route";
+import { isMissingEntryError } from "../../frame/page/entry-mutation";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { saveNote } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
@@ -14,7 +15,7 @@ export async function archiveNoteFlow(relPath: string): Promise<void> {
     const archivedAt = new Date().toISOString();
     await saveNote(relPath, null, { archived: true, archivedAt });
   } catch (error) {
-    await showFailure(t("dialog.archiveFailedTitle"), error, t("dialog.archiveFailedMsg"));
+    await reportFailure(t("dialog.archiveFailedTitle"), error, t("dialog.archiveFailedMsg"));
     return;
   }
   // Text that was typed during the write is saved first; if it can't be, its editor stays.
@@ -31,11 +32,18 @@ export async function restoreNoteFlow(relPath: string): Promise<boolean> {
   try {
     await saveNote(relPath, null, { archived: null, archivedAt: null });
   } catch (error) {
-    await showFailure(t("dialog.restoreFailedTitle"), error, t("dialog.restoreFailedMsg"));
+    await reportFailure(t("dialog.restoreFailedTitle"), error, t("dialog.restoreFailedMsg"));
     return false;
   }
   await refreshAll();
   return true;
+}
+
+/** A note that another program has deleted also leaves the lists. */
+async function reportFailure(title: string, error: unknown, fallback: string): Promise<void> {
+  const isMissing = isMissingEntryError(error);
+  await showFailure(title, isMissing ? new Error(t("app.path.missing")) : error, fallback);
+  if (isMissing) await refreshAll();
 }
 
 async function isSavedIfOpen(relPath: string): Promise<boolean> {

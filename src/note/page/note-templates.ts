@@ -1,8 +1,9 @@
 // The templates that a new note can start with: the built-in ones and those that the wiki keeps.
 import type { NoteTemplate } from "../../frame/page/features";
-import { setProjectSetting } from "../../frame/page/filesystem";
+import { changeTemplate } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import type { ProjectConfig } from "../../wiki/common/records";
 
 const BUILTIN = ["leer", "setup", "problem", "checkliste"] as const;
 
@@ -12,15 +13,22 @@ export const defaultTemplate = (): NoteTemplate => localizedTemplate("leer");
 export const builtinTemplates = (): NoteTemplate[] => BUILTIN.map(localizedTemplate);
 
 /** Copies: what the configuration holds is never changed in place. */
-export function customTemplates(): NoteTemplate[] {
-  const stored = state.project.config?.customTemplates;
+export function customTemplates(
+  config: ProjectConfig | null = state.project.config,
+): NoteTemplate[] {
+  const stored = config?.customTemplates;
   return Array.isArray(stored)
     ? stored.map((template) => ({ key: "", label: "", body: "", ...template }))
     : [];
 }
 
-export async function storeCustomTemplates(templates: NoteTemplate[]): Promise<void> {
-  await setProjectSetting("customTemplates", templates);
+/** Null deletes the template. Answers all that the wiki has then, also those added elsewhere. */
+export async function changeCustomTemplate(
+  key: string,
+  change: Partial<NoteTemplate> | null,
+): Promise<NoteTemplate[]> {
+  const { config } = await changeTemplate(key, change);
+  return customTemplates(config);
 }
 
 function localizedTemplate(key: (typeof BUILTIN)[number]): NoteTemplate {

@@ -3,10 +3,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { setProject } from "../../frame/page/app-state";
 import { showTemplatePickerModal } from "./template-picker";
 
-const { setProjectSetting } = vi.hoisted(() => {
-  const setProjectSetting = vi.fn();
-  Object.assign(window, { vrelkaAPI: { fs: { setProjectSetting } } });
-  return { setProjectSetting };
+const { changeTemplate } = vi.hoisted(() => {
+  const changeTemplate = vi.fn();
+  Object.assign(window, { vrelkaAPI: { fs: { changeTemplate } } });
+  return { changeTemplate };
 });
 
 const template = {
@@ -18,7 +18,10 @@ const template = {
 
 beforeEach(() => {
   setProject({ path: "/w", config: { customTemplates: [template] } });
-  setProjectSetting.mockResolvedValue({ saved: true });
+  changeTemplate.mockImplementation(async (_key: string, change: object | null) => {
+    const customTemplates = change ? [{ ...template, ...change }] : [];
+    return { saved: true, config: { customTemplates } };
+  });
 });
 
 const find = <Found extends HTMLElement>(selector: string): Promise<Found> =>
@@ -37,9 +40,8 @@ test("a renamed template is applied with its new name", async () => {
     expect((await find("#tmplPreviewTitle")).textContent).toBe("Protokoll"),
   );
   await press('[data-action="apply"]');
-  const renamed = { ...template, label: "Protokoll" };
-  expect(await answer).toEqual(renamed);
-  expect(setProjectSetting).toHaveBeenLastCalledWith("customTemplates", [renamed]);
+  expect(await answer).toEqual({ ...template, label: "Protokoll" });
+  expect(changeTemplate).toHaveBeenLastCalledWith("custom-1", { label: "Protokoll" });
 });
 
 test("a deleted template can't be applied any more", async () => {
@@ -53,7 +55,7 @@ test("a deleted template can't be applied any more", async () => {
 });
 
 test("a template that could not be deleted stays", async () => {
-  setProjectSetting.mockRejectedValue(new Error("Kein Speicherplatz"));
+  changeTemplate.mockRejectedValue(new Error("Kein Speicherplatz"));
   const answer = showTemplatePickerModal({ allowNone: true });
   await press('[data-delete-key="custom-1"]');
   await press('.danger[data-action="ok"]');

@@ -16,9 +16,9 @@ import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import {
   builtinTemplates,
+  changeCustomTemplate,
   customTemplates,
   defaultTemplate,
-  storeCustomTemplates,
 } from "./note-templates";
 
 const ENTRY = ".template-picker-btn";
@@ -99,31 +99,25 @@ function templateList({ allowNone }: { allowNone: boolean }) {
   };
 
   /** Only what the wiki has stored is shown. A deleted template can't be applied any more. */
-  const store = async (changed: NoteTemplate[], renamedKey?: string) => {
+  const store = async (key: string, change: Partial<NoteTemplate> | null) => {
     try {
-      await storeCustomTemplates(changed);
+      customs = await changeCustomTemplate(key, change);
     } catch (error) {
       await showFailure(t("templates.saveFailed"), error);
       return;
     }
-    customs = changed;
     selection = find(keyOf(selection));
     draw();
     const buttons = [...list.querySelectorAll("button")];
-    const next = buttons.find(({ dataset }) => dataset.renameKey === renamedKey) ?? buttons[0];
+    const next = buttons.find(({ dataset }) => dataset.renameKey === key) ?? buttons[0];
     if (next) focusElement(next);
   };
-  const rename = async (template: NoteTemplate) => {
-    const label = await askForLabel(template.label);
-    if (label === null) return;
-    const renamed = { ...template, label };
-    await store(
-      customs.map((custom) => (custom === template ? renamed : custom)),
-      template.key,
-    );
+  const rename = async ({ key, label: former }: NoteTemplate) => {
+    const label = await askForLabel(former);
+    if (label !== null) await store(key, { label });
   };
-  const remove = async (template: NoteTemplate) => {
-    if (await confirmRemoval()) await store(customs.filter((custom) => custom !== template));
+  const remove = async ({ key }: NoteTemplate) => {
+    if (await confirmRemoval()) await store(key, null);
   };
 
   list.addEventListener("click", ({ target }) => {

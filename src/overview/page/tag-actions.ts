@@ -2,6 +2,7 @@
 import { currentSlug } from "../../frame/page/current-route";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
+import { oneAtATime } from "../../frame/page/one-at-a-time";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { tagRoute } from "../../frame/page/route";
@@ -39,7 +40,10 @@ export function tagActions(
       },
       label,
     );
-    made.addEventListener("click", () => void act(made));
+    made.addEventListener(
+      "click",
+      oneAtATime(() => act(made)),
+    );
     return made;
   };
   return element(

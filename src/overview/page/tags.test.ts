@@ -126,6 +126,7 @@ test("without a backup no tag is deleted", async () => {
   runBackupBeforeTagBatch.mockResolvedValue({ ok: false, message: "Laufwerk voll." });
   await showTags("linux", LINUX, "design2");
   press("#btnDeleteTagD2");
+  press("#btnDeleteTagD2");
   await answer("Tag löschen?");
   await vi.waitUntil(() => dialogTitle() === "Backup fehlgeschlagen");
   expect(document.querySelector(".dialog-message")?.textContent).toBe(

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setProject } from "../../frame/page/app-state";
+import { showMessageDialog } from "../../frame/page/dialog";
 import type { SettingsContext } from "../../frame/page/features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
@@ -73,6 +74,17 @@ test("opens once, shows only what the application has, and saves what was typed 
   find("#stWikiName").focus();
   find("#vksClose").click();
   expect(update).toHaveBeenCalledWith({ wikiName: "Ida" });
+});
+
+test("Escape closes the settings, also above another dialog", async () => {
+  vi.spyOn(HTMLElement.prototype, "getClientRects").mockReturnValue([{}] as never);
+  const below = showMessageDialog({ title: "Fertig" });
+  await open();
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
+  await vi.waitFor(() => expect(find(".vks-window")).toBeNull());
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
+  await below;
+  vi.mocked(HTMLElement.prototype.getClientRects).mockRestore();
 });
 
 test("a switch turns back when its value could not be saved", async () => {

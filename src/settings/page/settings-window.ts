@@ -14,9 +14,6 @@ import { buildWindow, labelWindow } from "./settings-window-parts";
 import { find } from "./settings-wiring";
 
 const NOTICE_MS = 7000;
-/** Dialogs of the page that can stand above the window. */
-const CHILD_DIALOGS =
-  "dialog[open], .prompt-overlay, .table-editor-overlay, .image-lightbox-overlay";
 
 interface CloseOptions {
   /** Without the fade. */
@@ -132,7 +129,7 @@ function openWindow(
     initialFocus: () => view.firstTab() ?? null,
     onRequestClose: (reason) => closeSettings({ immediate: reason === "replaced" }),
     closeOnBackdrop: false,
-    canCloseOnEscape: () => !hasOpenList(body) && !hasChildDialog(),
+    canCloseOnEscape: () => !hasOpenList(body),
   });
   relabel();
 }
@@ -148,10 +145,4 @@ function showWindowNotice(root: ParentNode, message: string): void {
   clearTimeout(noticeTimer);
   show(message);
   noticeTimer = setTimeout(() => show(""), NOTICE_MS);
-}
-
-function hasChildDialog(): boolean {
-  return [...document.querySelectorAll<HTMLElement>(CHILD_DIALOGS)].some(
-    (dialog) => dialog.getClientRects().length > 0,
-  );
 }

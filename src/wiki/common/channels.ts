@@ -35,6 +35,7 @@ export interface WikiRequests {
   "fs:reorderChildren": (parentRelPath: string, orderedNames: string[]) => SavedConfig;
   "fs:setCategoryIcon": (relPath: string, icon: string) => SavedConfig;
   "fs:setProjectSetting": (key: string, value: unknown) => SavedConfig;
+  "fs:changeTemplate": (key: string, change: Record<string, unknown> | null) => SavedConfig;
   "fs:saveAttachment": (fileName: string, data: Uint8Array) => { fileName: string };
   "fs:deleteAttachment": (fileName: string) => { deleted: boolean };
   "fs:createMainCategory": (name: string) => { relPath: string; name: string };

@@ -5,7 +5,12 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { deleteAttachment, saveAttachment } from "./attachments";
 import { CONFIG_FILENAME, readProjectConfig } from "./project";
 import { createTestWiki } from "./test-wiki";
-import { reorderChildren, setCategoryIcon, setProjectSetting } from "./wiki-settings";
+import {
+  changeTemplate,
+  reorderChildren,
+  setCategoryIcon,
+  setProjectSetting,
+} from "./wiki-settings";
 
 const BYTES = Buffer.from([0x89, 0x50, 0xff]);
 
@@ -67,4 +72,17 @@ test("the main window changes only its own part of the configuration", () => {
     expect(() => setProjectSetting(path, key, 1)).toThrow(expect.objectContaining({ code }));
   }
   expect(readProjectConfig(path)).toEqual(config);
+});
+
+test("a change of one template leaves alone those that were saved elsewhere", () => {
+  const { path } = createTestWiki({ ".wiki-config.json": "{}" });
+  const template = (key: string, label: string) => ({ key, label, body: `# ${key}` });
+  setProjectSetting(path, "customTemplates", [template("1", "Eins"), template("2", "Zwei")]);
+  changeTemplate(path, "3", { label: "Drei", body: "# 3" });
+  changeTemplate(path, "1", { label: "Neu" });
+  changeTemplate(path, "2");
+  expect(changeTemplate(path, "2", { label: "Längst gelöscht" }).customTemplates).toEqual([
+    template("1", "Neu"),
+    template("3", "Drei"),
+  ]);
 });

@@ -55,7 +55,12 @@ import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
 import { deleteEntry, deleteFromTrash, emptyTrash, listTrash, restoreFromTrash } from "./trash";
 import { loadNotes } from "./wiki-listing";
-import { reorderChildren, setCategoryIcon, setProjectSetting } from "./wiki-settings";
+import {
+  changeTemplate,
+  reorderChildren,
+  setCategoryIcon,
+  setProjectSetting,
+} from "./wiki-settings";
 import { applyCategoryIcons, applyChildOrder, listProjectTree } from "./wiki-tree";
 
 export interface FilesystemRequestOptions {
@@ -133,6 +138,11 @@ export function filesystemRequests({
     ),
     "fs:setProjectSetting": inWiki([text("key"), anyValue], (projectPath, key, value) =>
       savedConfig(projectPath, setProjectSetting(projectPath, key, value)),
+    ),
+    "fs:changeTemplate": inWiki(
+      [text("key"), optional(plainRecord("change"))],
+      (projectPath, key, change) =>
+        savedConfig(projectPath, changeTemplate(projectPath, key, change)),
     ),
     "fs:saveAttachment": inWiki([text("fileName"), bytes], saveAttachment),
     "fs:deleteAttachment": inWiki([PATH_OR_NAME], deleteAttachment),

@@ -2,7 +2,7 @@
 // configuration as it was written.
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../common/records";
-import { isRecord, withOwnValue } from "./object-utils";
+import { isRecord, ownValue, withOwnValue } from "./object-utils";
 import { updateProjectConfig } from "./project";
 
 /** Everything else in the configuration has a guarded way in of its own. */
@@ -44,6 +44,27 @@ export function reorderChildren(
 ): ProjectConfig {
   return updateProjectConfig(projectPath, (draft) => {
     draft.childOrder = withOwnValue(recordIn(draft.childOrder), parentRelPath, orderedNames);
+  });
+}
+
+/**
+ * Adds a template, changes what `change` names of it, or removes it when there is none. The others
+ * stay as they are stored: they may come from a plugin or another device.
+ */
+export function changeTemplate(
+  projectPath: string,
+  key: string,
+  change?: Record<string, unknown>,
+): ProjectConfig {
+  return updateProjectConfig(projectPath, (draft) => {
+    const stored: unknown[] = Array.isArray(draft.customTemplates) ? draft.customTemplates : [];
+    const isMeant = (template: unknown) => ownValue(template, "key") === key;
+    const isNew = change && "body" in change && !stored.some(isMeant);
+    const changed = stored.flatMap((template) => {
+      if (!isMeant(template)) return [template];
+      return change ? [{ ...recordIn(template), ...change }] : [];
+    });
+    draft.customTemplates = isNew ? [...changed, { key, ...change }] : changed;
   });
 }
 
