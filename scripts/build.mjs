@@ -90,6 +90,7 @@ export async function build() {
         "main-window-bridge": "src/bridge/page/main-window-bridge.ts",
         "wizard-bridge": "src/bridge/page/wizard-bridge.ts",
         dialog: "src/pages/dialog.ts",
+        "plugin-sdk": "src/plugins/sdk/plugin-sdk.ts",
       },
       outdir: "dist",
       format: "iife",
@@ -147,6 +148,7 @@ async function writeLicences(inputs) {
 }
 
 async function copyPages() {
+  await cp(join(root, "src/plugins/sdk/plugin-theme.css"), join(dist, "plugin-theme.css"));
   const pages = join(dist, "pages");
   const packages = join(root, "node_modules");
   for (const file of await readdir(join(root, "src/pages"))) {

@@ -1,0 +1,106 @@
+// @vitest-environment jsdom
+import { beforeAll, expect, test, vi } from "vitest";
+
+type Message = Record<string, unknown> & { params?: Record<string, unknown> };
+// biome-ignore lint/suspicious/noExplicitAny: the object as a plugin without types sees it
+let plugin: any;
+const sent: Message[] = [];
+
+/** Here the page is its own parent. */
+function receive(data: unknown, source: MessageEventSource | null = window): void {
+  window.dispatchEvent(new MessageEvent("message", { data, source }));
+}
+const event = (name: string, payload: unknown) => receive({ type: "event", name, payload });
+const answer = (fields: object) => receive({ type: "response", id: sent.at(-1)?.id, ...fields });
+
+beforeAll(async () => {
+  vi.spyOn(window, "postMessage").mockImplementation(((message: Message) => {
+    sent.push(message);
+  }) as typeof window.postMessage);
+  await import("./plugin-sdk");
+  plugin = (window as unknown as Record<string, unknown>).VrelkaPlugin;
+});
+
+test("a request is settled by its own answer, and only by the application", async () => {
+  const search = plugin.notes.search("Rosen", { limit: 3 });
+  expect(sent.at(-1)).toMatchObject({
+    type: "request",
+    method: "notes.search",
+    params: { query: "Rosen", limit: 3 },
+  });
+  receive({ type: "response", id: sent.at(-1)?.id, ok: true, result: "false" }, null);
+  answer({ ok: true, result: ["x"] });
+  expect(await search).toEqual(["x"]);
+
+  const refused = plugin.notes.read("x.md");
+  answer({ ok: false, error: { code: "NOT_FOUND", message: "Notiz nicht gefunden." } });
+  await expect(refused).rejects.toMatchObject({
+    code: "NOT_FOUND",
+    message: "Notiz nicht gefunden.",
+  });
+});
+
+test("commands report what became of them", async () => {
+  plugin.commands.register("good", async () => "Fertig");
+  plugin.commands.register("number", () => 5);
+  plugin.commands.register("bad", () => {
+    throw new Error("");
+  });
+  const outcomes = [];
+  for (const id of ["good", "number", "bad", "constructor"]) {
+    event("command", { id, runId: "c1" });
+    await new Promise((resolve) => setTimeout(resolve));
+    const { ok, message } = sent.at(-1)?.params ?? {};
+    outcomes.push([ok, message]);
+  }
+  expect(outcomes).toEqual([
+    [true, "Fertig"],
+    [true, ""],
+    [false, "Fehler"],
+    [false, "Der Befehl ist im Plugin nicht umgesetzt."],
+  ]);
+});
+
+test("language, locale and texts follow the application", () => {
+  const heard: unknown[] = [];
+  plugin.onLanguage((language: unknown) => heard.push(language));
+  const state = () => [plugin.language, plugin.locale, { ...plugin.languageTexts }];
+  event("language", { language: "fr", texts: { a: "un", b: 2 } });
+  expect(state()).toEqual(["fr", "fr", { a: "un" }]);
+  event("language", { language: "FR" });
+  event("language", { language: "en" });
+  expect(state()).toEqual(["en", "en-GB", {}]);
+  expect(heard).toEqual(["fr", "fr", "en"]);
+});
+
+test("a theme sets its colours and takes back those of the one before", () => {
+  const root = document.documentElement;
+  event("theme", { mode: "light", tokens: { onAccent: "#fff", bg: "#000", bad_key: "x" } });
+  expect(root.dataset.vkMode).toBe("light");
+  expect(root.getAttribute("style")).toBe("--vk-on-accent: #fff; --vk-bg: #000;");
+  event("theme", { mode: "other", tokens: { bg: "#111" } });
+  expect([root.dataset.vkMode, root.getAttribute("style")]).toEqual(["light", "--vk-bg: #111;"]);
+});
+
+test("pieces that overtake the answer of their stream come first, in their order", async () => {
+  const pieces: unknown[] = [];
+  const opened = plugin.network.stream("http://localhost:1/", null, ({ text, type }: Message) =>
+    pieces.push(text ?? type),
+  );
+  event("stream", { streamId: "s", type: "chunk", text: "a" });
+  event("stream", { streamId: "s", type: "chunk", text: "b" });
+  answer({ ok: true, result: { streamId: "s", status: 200, headers: {} } });
+  expect(await opened).toMatchObject({ status: 200 });
+  event("stream", { streamId: "s", type: "end" });
+  event("stream", { streamId: "s", type: "chunk", text: "late" });
+  expect(pieces).toEqual(["a", "b", "end"]);
+});
+
+test("the page can change nothing of it", () => {
+  expect(() => {
+    plugin.notes.read = null;
+  }).toThrow(TypeError);
+  expect(() => {
+    (window as unknown as Record<string, unknown>).VrelkaPlugin = null;
+  }).toThrow(TypeError);
+});

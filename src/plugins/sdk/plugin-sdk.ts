@@ -1,0 +1,273 @@
+// The plugin's side of its conversation with the application, served to every page of a plugin. It
+// leaves one thing behind: the frozen object `VrelkaPlugin`.
+
+type Handler = (payload: unknown) => unknown;
+type Bag = Record<string, unknown>;
+
+interface StreamEvent extends Bag {
+  streamId: string;
+  type?: unknown;
+}
+
+const MAX_EARLY_STREAMS = 20;
+const MAX_EARLY_EVENTS = 1000;
+const MAX_MESSAGE = 500;
+const LANGUAGE = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8})?$/;
+const LOCALE = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8}){0,2}$/;
+const TOKEN = /^[a-z][a-zA-Z0-9]{0,19}$/;
+const LOCALES = new Map([
+  ["de", "de-DE"],
+  ["en", "en-GB"],
+]);
+
+const pending = new Map<unknown, { resolve(value: unknown): void; reject(error: Error): void }>();
+const handlers = new Map<string, Handler[]>();
+const commandHandlers = new Map<unknown, () => unknown>();
+const streams = new Map<string, Handler>();
+/** Events that overtook the answer which names their stream. */
+const earlyStream = new Map<string, StreamEvent[]>();
+let sequence = 0;
+let currentLanguage = "de";
+let currentLocale = "de-DE";
+let currentTexts: Readonly<Record<string, string>> = Object.freeze({});
+let appliedThemeVars: string[] = [];
+
+const isBag = (value: unknown): value is Bag =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+const bagOf = (value: unknown): Bag => (isBag(value) ? value : {});
+const textOf = (value: unknown) => (value === undefined || value === null ? "" : String(value));
+
+function post(message: Bag): void {
+  window.parent.postMessage(message, "*");
+}
+
+function invoke(method: unknown, params: unknown = null): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    sequence += 1;
+    const id = `r${sequence}`;
+    pending.set(id, { resolve, reject });
+    try {
+      post({ type: "request", id, method: String(method), params });
+    } catch (error) {
+      pending.delete(id);
+      reject(error as Error);
+    }
+  });
+}
+
+function on(name: unknown, handler: unknown): void {
+  if (typeof handler !== "function") throw new TypeError("handler muss eine Funktion sein");
+  const key = String(name);
+  handlers.set(key, [...(handlers.get(key) ?? []), handler as Handler]);
+}
+
+function call(handler: Handler, payload: unknown): void {
+  try {
+    handler(payload);
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+function emit(name: string, payload: unknown): void {
+  for (const handler of handlers.get(name) ?? []) call(handler, payload);
+}
+
+window.addEventListener("message", ({ source, data }) => {
+  if (source !== window.parent || !isBag(data)) return;
+  if (data.type === "response") settle(data);
+  if (data.type === "event") receive(String(data.name), data.payload);
+});
+
+function settle({ id, ok, result, error }: Bag): void {
+  const request = pending.get(id);
+  if (!request) return;
+  pending.delete(id);
+  if (ok === true) {
+    request.resolve(result);
+    return;
+  }
+  const { message, code } = bagOf(error);
+  request.reject(Object.assign(new Error(textOf(message) || "Fehler"), { code }));
+}
+
+function receive(name: string, payload: unknown): void {
+  if (name === "ping") {
+    post({ type: "pong" });
+  } else if (name === "stream") {
+    dispatchStream(payload);
+  } else if (name === "command") {
+    runCommand(bagOf(payload));
+  } else if (name === "language") {
+    applyLanguage(payload);
+    emit(name, currentLanguage);
+  } else {
+    if (name === "theme") applyTheme(payload);
+    emit(name, payload);
+  }
+}
+
+function applyLanguage(payload: unknown): void {
+  const { language, locale, texts } = bagOf(payload);
+  if (typeof language === "string" && LANGUAGE.test(language)) currentLanguage = language;
+  if (!isBag(payload)) return;
+  const isLocale = typeof locale === "string" && LOCALE.test(locale);
+  currentLocale = isLocale ? locale : (LOCALES.get(currentLanguage) ?? currentLanguage);
+  const entries = Object.entries(bagOf(texts));
+  const isText = (entry: [string, unknown]): entry is [string, string] =>
+    typeof entry[1] === "string";
+  currentTexts = Object.freeze(Object.fromEntries(entries.filter(isText)));
+}
+
+function applyTheme(payload: unknown): void {
+  if (!isBag(payload)) return;
+  const root = document.documentElement;
+  const { mode, tokens } = payload;
+  if (mode === "light" || mode === "dark") root.setAttribute("data-vk-mode", mode);
+  const names: string[] = [];
+  for (const [key, value] of Object.entries(bagOf(tokens))) {
+    if (!TOKEN.test(key) || typeof value !== "string" || value.length > 200) continue;
+    const name = `--vk-${key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`;
+    root.style.setProperty(name, value);
+    names.push(name);
+  }
+  for (const name of appliedThemeVars) if (!names.includes(name)) root.style.removeProperty(name);
+  appliedThemeVars = names;
+}
+
+function runCommand({ id, runId }: Bag): void {
+  if (typeof runId !== "string") return;
+  const report = (ok: boolean, text: string) => {
+    const message = text.slice(0, MAX_MESSAGE);
+    invoke("host.commandResult", { runId, ok, message }).catch(() => {});
+  };
+  const handler = commandHandlers.get(id);
+  if (!handler) {
+    report(false, "Der Befehl ist im Plugin nicht umgesetzt.");
+    return;
+  }
+  Promise.resolve()
+    .then(handler)
+    .then(
+      (result) => report(true, typeof result === "string" ? result : ""),
+      (error) => report(false, textOf(error?.message) || "Fehler"),
+    );
+}
+
+function dispatchStream(payload: unknown): void {
+  if (!isBag(payload) || typeof payload.streamId !== "string") return;
+  const event = payload as StreamEvent;
+  const { streamId } = event;
+  const onEvent = streams.get(streamId);
+  if (onEvent) {
+    call(onEvent, event);
+    if (event.type === "end" || event.type === "error") streams.delete(streamId);
+    return;
+  }
+  if (!earlyStream.has(streamId) && earlyStream.size === MAX_EARLY_STREAMS) {
+    for (const oldest of [...earlyStream.keys()].slice(0, 1)) earlyStream.delete(oldest);
+  }
+  const events = earlyStream.get(streamId) ?? [];
+  earlyStream.set(streamId, events);
+  if (events.length < MAX_EARLY_EVENTS) events.push(event);
+}
+
+function requestOptions(url: unknown, options: unknown): Bag {
+  const { method, headers, body } = bagOf(options);
+  return { url: textOf(url), method, headers, body };
+}
+
+function openStream(url: unknown, options: unknown, onEvent: unknown): Promise<unknown> {
+  if (typeof onEvent !== "function") throw new TypeError("onEvent muss eine Funktion sein");
+  return invoke("network.stream", requestOptions(url, options)).then((result) => {
+    const { streamId, status, headers } = bagOf(result);
+    const id = String(streamId);
+    streams.set(id, onEvent as Handler);
+    const early = earlyStream.get(id) ?? [];
+    earlyStream.delete(id);
+    early.forEach(dispatchStream);
+    return { status, headers, cancel: () => invoke("network.cancel", { streamId }) };
+  });
+}
+
+document.addEventListener("keydown", (event) => {
+  if (event.defaultPrevented) return;
+  const isPalette =
+    (event.ctrlKey || event.metaKey) && event.shiftKey && event.key.toLowerCase() === "p";
+  if (isPalette) event.preventDefault();
+  const key = event.key === "Escape" ? "escape" : isPalette && "palette";
+  if (key) invoke("host.key", { key }).catch(() => {});
+});
+
+// The page's own scripts have run by then, so their handlers hear the first event.
+window.addEventListener("load", () => post({ type: "ready" }), { once: true });
+
+const api = {
+  invoke,
+  on,
+  settings: {
+    get: () => invoke("settings.get"),
+    onChange: (handler: unknown) => on("settings-changed", handler),
+  },
+  panel: {
+    onShow: (handler: unknown) => on("panel-shown", handler),
+    onHide: (handler: unknown) => on("panel-hidden", handler),
+  },
+  get language() {
+    return currentLanguage;
+  },
+  get locale() {
+    return currentLocale;
+  },
+  get languageTexts() {
+    return currentTexts;
+  },
+  onLanguage: (handler: unknown) => on("language", handler),
+  onTheme: (handler: unknown) => on("theme", handler),
+  plan: { propose: (plan: unknown) => invoke("plan.propose", { actions: bagOf(plan).actions }) },
+  notes: {
+    create(note: unknown) {
+      const { title, body, tags } = bagOf(note);
+      return invoke("notes.create", { title, body, tags });
+    },
+    getCurrent: () => invoke("notes.getCurrent"),
+    search: (query: unknown, options: unknown) =>
+      invoke("notes.search", { ...bagOf(options), query: textOf(query) }),
+    read: (path: unknown) => invoke("notes.read", { path: textOf(path) }),
+    list: () => invoke("notes.list"),
+    getTasks: (options: unknown) => invoke("notes.getTasks", options || {}),
+    getBacklinks: (options: unknown) => invoke("notes.getBacklinks", options || {}),
+    getBrokenLinks: (options: unknown) => invoke("notes.getBrokenLinks", options || {}),
+    suggestLinkTargets: (options: unknown) => invoke("notes.suggestLinkTargets", options || {}),
+  },
+  storage: {
+    get: () => invoke("storage.get"),
+    set: (key: unknown, value: unknown) => invoke("storage.set", { key: textOf(key), value }),
+    remove: (key: unknown) => invoke("storage.remove", { key: textOf(key) }),
+  },
+  network: {
+    fetch: (url: unknown, options: unknown) =>
+      invoke("network.fetch", requestOptions(url, options)),
+    stream: openStream,
+  },
+  commands: {
+    register(id: unknown, handler: unknown) {
+      if (typeof handler !== "function") throw new TypeError("handler muss eine Funktion sein");
+      commandHandlers.set(String(id), handler as () => unknown);
+    },
+  },
+  log: (message: unknown) =>
+    invoke("host.log", { message: textOf(message).slice(0, MAX_MESSAGE) }).catch(() => null),
+};
+
+export type VrelkaPluginApi = typeof api;
+
+for (const group of Object.values(Object.getOwnPropertyDescriptors(api))) {
+  if (isBag(group.value)) Object.freeze(group.value);
+}
+Object.defineProperty(window, "VrelkaPlugin", {
+  value: Object.freeze(api),
+  enumerable: true,
+  writable: false,
+  configurable: false,
+});
