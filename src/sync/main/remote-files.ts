@@ -8,6 +8,19 @@ import type { ManifestEntry } from "./sync-manifest";
 /** A file is read whole into memory. */
 export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
 
+const LOCK_TIME = "Second-60";
+const LOCK_REQUEST =
+  '<?xml version="1.0"?><lockinfo xmlns="DAV:"><lockscope><exclusive/></lockscope><locktype><write/></locktype></lockinfo>';
+const withoutLocks = new WeakSet<WebDAVClient>();
+/** Their servers heed conditions. */
+const withTags = new WeakSet<WebDAVClient>();
+
+interface RemoteLock {
+  token: string;
+  /** The server has made an empty file to lock it. */
+  madeFile: boolean;
+}
+
 export interface RemoteState {
   etag: string | null;
   size: number;
@@ -40,6 +53,7 @@ export async function listRemoteFiles(client: WebDAVClient): Promise<RemoteFile[
       else if (opened.size === 0) folders.push(entry.filename);
     }
   }
+  if (files.some(({ etag }) => etag)) withTags.add(client);
   return files;
 }
 
@@ -64,20 +78,34 @@ export async function readRemoteFile(client: WebDAVClient, path: string): Promis
   }
 }
 
-/** Answers false, and writes nothing, when the server's file is no longer the known one. */
+/**
+ * Answers what the server then holds, or null when its file was no longer the known one, which then
+ * stays. Where no tag can serve as a condition, a lock keeps others from writing meanwhile.
+ */
 export async function writeRemoteFile(
   client: WebDAVClient,
   path: string,
   content: Buffer,
   known: RemoteState | null,
-): Promise<boolean> {
-  if (!isSameState(await readRemoteState(client, path), known)) return false;
+): Promise<RemoteState | null> {
+  const isGuarded = known ? hasStrongTag(known) : withTags.has(client);
+  const lock = isGuarded ? null : await lockRemoteFile(client, path);
+  let isWritten = false;
   try {
-    const overwrite = known !== null;
-    return await client.putFileContents(path, content, { overwrite, headers: onlyWhile(known) });
+    const current = lock?.madeFile ? null : await readRemoteState(client, path);
+    if (!isSameState(isPlaceholder(current) ? null : current, known)) return null;
+    const overwrite = known !== null || lock?.madeFile === true;
+    const headers = { ...onlyWhile(known), ...(lock ? { If: `(<${lock.token}>)` } : {}) };
+    isWritten = await client.putFileContents(path, content, { overwrite, headers });
+    const written = isWritten ? await readRemoteState(client, path) : null;
+    if (written?.etag) withTags.add(client);
+    // Another size is another program's text, which the next sync compares with ours.
+    return written?.size === content.length ? written : null;
   } catch (error) {
-    if (statusOf(error) === 412) return false;
+    if (statusOf(error) === 412) return null;
     throw explainFileFailure(error);
+  } finally {
+    if (lock) await releaseLock(client, path, lock, isWritten);
   }
 }
 
@@ -155,9 +183,14 @@ export function isSameState(one: RemoteState | null, other: RemoteState | null):
   if (!one || !other) return one === other;
   const sameVersion =
     one.etag && other.etag
-      ? one.etag === other.etag
+      ? withoutWeakness(one.etag) === withoutWeakness(other.etag)
       : (one.lastmod || null) === (other.lastmod || null);
   return sameVersion && one.size === other.size;
+}
+
+/** Without one, a server can't tell two changes of one moment apart. */
+export function hasStrongTag({ etag }: RemoteState): boolean {
+  return Boolean(etag && !etag.startsWith("W/"));
 }
 
 export function recordedState(entry: ManifestEntry): RemoteState {
@@ -190,10 +223,54 @@ function stateOf({ etag, size, lastmod }: FileStat): RemoteState {
   };
 }
 
+async function lockRemoteFile(client: WebDAVClient, path: string): Promise<RemoteLock | null> {
+  if (withoutLocks.has(client)) return null;
+  try {
+    const headers = { Timeout: LOCK_TIME, Depth: "0", "Content-Type": "application/xml" };
+    const request = { method: "LOCK", headers, data: LOCK_REQUEST };
+    const answer = await client.customRequest(path, request);
+    const token = answer.headers.get("lock-token")?.replace(/^<|>$/g, "");
+    return token ? { token, madeFile: answer.status === 201 } : null;
+  } catch (error) {
+    const status = statusOf(error);
+    if (status === undefined || status === 423) throw explainFileFailure(error);
+    if ([400, 405, 501].includes(status)) withoutLocks.add(client);
+    // Writing the file tells what is wrong with it.
+    return null;
+  }
+}
+
+/** Never fails: the server itself ends a lock that stays behind, though only after a while. */
+async function releaseLock(
+  client: WebDAVClient,
+  path: string,
+  { token, madeFile }: RemoteLock,
+  isWritten: boolean,
+): Promise<void> {
+  const release = () =>
+    madeFile && !isWritten
+      ? client.deleteFile(path, { headers: { If: `(<${token}>)` } })
+      : client.unlock(path, `<${token}>`);
+  await release()
+    .catch(release)
+    .catch(() => {});
+}
+
+/** Some servers name what is locked before it exists. */
+function isPlaceholder(state: RemoteState | null): boolean {
+  return state !== null && !state.etag && !state.lastmod && !state.size;
+}
+
+/** Some servers call a tag weak as long as the file is new. */
+function withoutWeakness(etag: string): string {
+  return etag.replace(/^W\//, "");
+}
+
 /** A weak tag can't serve as a condition. */
 function onlyWhile(known: RemoteState | null): Record<string, string> {
-  if (!known?.etag || known.etag.startsWith("W/")) return {};
-  return { "If-Match": known.etag.startsWith('"') ? known.etag : `"${known.etag}"` };
+  if (!known || !hasStrongTag(known)) return {};
+  const etag = String(known.etag);
+  return { "If-Match": etag.startsWith('"') ? etag : `"${etag}"` };
 }
 
 /** Here a missing address is that of one file, not of the server's folder. */

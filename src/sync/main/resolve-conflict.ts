@@ -1,7 +1,6 @@
 // Settles one conflict the way the user has chosen, by what both sides hold now. The text that loses
 // goes into the wiki's trash.
 import { readFileSync, rmSync } from "node:fs";
-import { posix } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
@@ -17,10 +16,11 @@ import {
   removeRemoteFile,
   writeRemoteFile,
 } from "./remote-files";
-import { entryOf, writeWikiFile } from "./sync-actions";
+import { archiveDiscardedContentToTrash, sideCopyPath } from "./side-copies";
+import { entryOf } from "./sync-actions";
 import { isExcluded } from "./sync-classify";
 import { loadManifest, type ManifestEntry, saveManifest } from "./sync-manifest";
-import { resolveSyncLocalPath } from "./sync-paths";
+import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 import { readLocalState } from "./sync-sides";
 import {
   currentSyncStatus,
@@ -95,8 +95,9 @@ async function keepLocal(sides: Sides): Promise<ManifestEntry | null> {
   }
   const content = readFileSync(localPath);
   await makeRemoteFolders(client, remotePath);
-  requireUnchanged(await writeRemoteFile(client, remotePath, content, remote));
-  return entryOf(local, await readRemoteState(client, remotePath));
+  const written = await writeRemoteFile(client, remotePath, content, remote);
+  requireUnchanged(written !== null);
+  return entryOf(local, written);
 }
 
 async function keepRemote(sides: Sides): Promise<ManifestEntry | null> {
@@ -133,22 +134,6 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
 async function downloadRemote({ client, remotePath, remote }: Sides): Promise<Buffer> {
   await assertRemoteWithinLimit(client, remotePath);
   return downloadVerified(client, remotePath, remote);
-}
-
-/** The trash keeps where a file lay, so the text stands beside its file for a moment. */
-function archiveDiscardedContentToTrash(
-  projectPath: string,
-  relPath: string,
-  content: Buffer,
-): void {
-  const copyPath = writeWikiFile(projectPath, sideCopyPath(relPath, "verworfen"), content);
-  moveFileOrFolderToTrash(projectPath, copyPath);
-}
-
-function sideCopyPath(relPath: string, kind: string): string {
-  const extension = posix.extname(relPath);
-  const stamp = new Date().toISOString().replace(/[:.]/g, "-");
-  return `${relPath.slice(0, relPath.length - extension.length)} (${kind} ${stamp})${extension}`;
 }
 
 function requireUnchanged(done: boolean): void {

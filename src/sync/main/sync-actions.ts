@@ -5,11 +5,11 @@ import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import type { SyncConflict } from "../common/records";
 import {
   downloadVerified,
+  hasStrongTag,
   isOversizedRemote,
   isSameState,
   makeRemoteFolders,
@@ -20,9 +20,10 @@ import {
   tooBigMessage,
   writeRemoteFile,
 } from "./remote-files";
+import { archiveDiscardedContentToTrash } from "./side-copies";
 import type { Decision } from "./sync-classify";
 import type { ManifestEntry } from "./sync-manifest";
-import { resolveSyncLocalPath } from "./sync-paths";
+import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 import { type LocalState, readLocalState, type SyncFile } from "./sync-sides";
 
 /** An answer of the server to one file that says nothing about the others. */
@@ -101,18 +102,15 @@ async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   const localPath = resolveSyncLocalPath(projectPath, path);
   if (!readLocalState(localPath)) return changedHere(place, file);
   const content = readFileSync(localPath);
-  let written: boolean;
   try {
-    written = await writeRemoteFile(client, remotePath, content, file.remote);
+    const written = await writeRemoteFile(client, remotePath, content, file.remote);
+    if (written) return { entry: entryOf(file.local, written) };
   } catch (error) {
     if (!REFUSALS.includes(statusOf(error) ?? 0)) throw error;
     const reason = tMain("err.syncReason.serverRefused", { error: messageOf(error) });
     return changedMeanwhile(place, file, reason);
   }
-  const remote = await readRemoteState(client, remotePath);
-  // Another size is another program's text, which the next sync compares with ours.
-  if (written && remote?.size === content.length) return { entry: entryOf(file.local, remote) };
-  return changedThere(place, { ...file, remote });
+  return changedThere(place, { ...file, remote: await readRemoteState(client, remotePath) });
 }
 
 async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
@@ -129,20 +127,17 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   }
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   try {
+    // Such a server may have taken another device's text for the one that was sent from here.
+    if (file.local && remote && !hasStrongTag(remote)) {
+      const replaced = readFileSync(resolveSyncLocalPath(projectPath, path));
+      if (!replaced.equals(content)) archiveDiscardedContentToTrash(projectPath, path, replaced);
+    }
     const localPath = writeWikiFile(projectPath, path, content);
     return { entry: entryOf(readLocalState(localPath), remote) };
   } catch (error) {
     if (!NAME_FAILURES.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
     return changedMeanwhile(place, file, `${tMain("err.sync.invalidPath")} (${messageOf(error)})`);
   }
-}
-
-/** The path is checked again on both sides of making its folders: a link may have appeared. */
-export function writeWikiFile(projectPath: string, path: string, content: Buffer): string {
-  mkdirSync(dirname(resolveSyncLocalPath(projectPath, path)), { recursive: true });
-  const localPath = resolveSyncLocalPath(projectPath, path);
-  atomicWriteFileSync(localPath, content);
-  return localPath;
 }
 
 async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome> {

@@ -1,9 +1,10 @@
 // Paths that take part in a sync: what a server, the manifest or a page names never leads out of the
 // wiki, and one name in two Unicode forms is one file.
-import { existsSync, realpathSync } from "node:fs";
+import { existsSync, mkdirSync, realpathSync } from "node:fs";
 import { dirname, join, posix, resolve, win32 } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
 
 /** Every path passes here before it is used. The segments are checked as they were written. */
@@ -22,6 +23,14 @@ export function resolveSyncLocalPath(projectPath: string, relPath: unknown): str
     if (isImpossible(error)) return join(resolve(projectPath), path);
   }
   throw invalidPath();
+}
+
+/** The path is checked again on both sides of making its folders: a link may have appeared. */
+export function writeWikiFile(projectPath: string, path: string, content: Buffer): string {
+  mkdirSync(dirname(resolveSyncLocalPath(projectPath, path)), { recursive: true });
+  const localPath = resolveSyncLocalPath(projectPath, path);
+  atomicWriteFileSync(localPath, content);
+  return localPath;
 }
 
 /** No file can stand there: a file is in the place of a folder, or the disk takes no such name. */

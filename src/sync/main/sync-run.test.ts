@@ -9,13 +9,15 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+import { copyFolder } from "../../shell/main/copy-folder";
 import { restoreFromTrash } from "../../wiki/main/trash";
 import { resolveConflict } from "./resolve-conflict";
 import { performSyncAll } from "./sync-run";
-import { startTestServer, TEST_USER, type TestServer } from "./test-server";
+import { startApache, startTestServer, TEST_USER, type TestServer } from "./test-server";
 import { createSecureWebDavClient } from "./webdav-client";
 
 let server: TestServer;
@@ -24,11 +26,14 @@ let folder = "";
 let count = 0;
 const wikis: string[] = [];
 
-beforeAll(async () => {
-  server = await startTestServer();
-  client = createSecureWebDavClient(server.url, TEST_USER.username, TEST_USER.password, true);
-});
-afterAll(() => server.stop());
+function useServer(start: () => Promise<TestServer>): void {
+  beforeAll(async () => {
+    server = await start();
+    client = createSecureWebDavClient(server.url, TEST_USER.username, TEST_USER.password, true);
+  });
+  afterAll(() => server.stop());
+}
+
 beforeEach(async () => {
   folder = `/wiki${++count}`;
   await client.createDirectory(folder);
@@ -72,6 +77,11 @@ const sync = (projectPath: string, options: { url?: string } = {}) =>
     ...options,
   });
 
+/** A lock whose answer is lost would hold the file for a minute. */
+function breakOnce(isTime: () => boolean, how: "lost" | "unanswered" | undefined): void {
+  server.onRequest = ({ method }) => (isTime() && method !== "LOCK" ? how : undefined);
+}
+
 const put = (path: string, text: string) => client.putFileContents(`${folder}/${path}`, text);
 
 const numbered = (amount: number) =>
@@ -79,307 +89,367 @@ const numbered = (amount: number) =>
     Array.from({ length: amount }, (_, n) => [`N${n}.md`, `Notiz ${"x".repeat(n)}`]),
   );
 
-test("carries notes, changes and deletions from one wiki to another", async () => {
-  const files = {
-    "Projekte/Über 100 %/a#b?&+;=.md": "Inhalt",
-    "Projekte/Plan.md": "eins",
-    "2024": "",
-    "incoming/.marker": "m",
-  };
-  const one = newWiki({ ...files, ".wiki-config.json": "{}" });
-  const other = newWiki();
-  expect(await sync(one)).toMatchObject({ uploaded: 4, downloaded: 0, conflicts: [] });
-  expect(await sync(other)).toMatchObject({ uploaded: 0, downloaded: 4, conflicts: [] });
-  expect(notesOf(other)).toEqual(files);
-  expect(readdirSync(other)).not.toContain(".wiki-config.json");
+describe.each([
+  ["a simple server", startTestServer, 400],
+  ["Apache", startApache, 200],
+] as const)("%s", (_name, start, randomSteps) => {
+  useServer(start);
 
-  write(other, "Projekte/Plan.md", "zwei!");
-  rmSync(join(other, "2024"));
-  expect(await sync(other)).toMatchObject({ uploaded: 1, deletedRemote: 1, skipped: 2 });
-  expect(await sync(one)).toMatchObject({ downloaded: 1, deletedLocal: 1, skipped: 2 });
-  expect(notesOf(one)).toEqual(notesOf(other));
-  expect(trashOf(one)).toContain("2024");
-  expect(await sync(one)).toMatchObject({ uploaded: 0, downloaded: 0, skipped: 3 });
-});
+  test("carries notes, changes and deletions from one wiki to another", async () => {
+    const files = {
+      "Projekte/Über 100 %/a#b?&+;=.md": "Inhalt",
+      "Projekte/Plan.md": "eins",
+      "2024": "",
+      "incoming/.marker": "m",
+    };
+    const one = newWiki({ ...files, ".wiki-config.json": "{}" });
+    const other = newWiki();
+    expect(await sync(one)).toMatchObject({ uploaded: 4, downloaded: 0, conflicts: [] });
+    expect(await sync(other)).toMatchObject({ uploaded: 0, downloaded: 4, conflicts: [] });
+    expect(notesOf(other)).toEqual(files);
+    expect(readdirSync(other)).not.toContain(".wiki-config.json");
 
-test("two versions of one note stay as they are until the user decides", async () => {
-  const one = newWiki({ "gleich.md": "g", "beide.md": "alt", "hier.md": "alt", "dort.md": "alt" });
-  const other = newWiki();
-  await sync(one);
-  await sync(other);
-  write(one, "beide.md", "von eins");
-  write(one, "neu.md", "neu von eins");
-  write(one, "hier.md", "hier geändert");
-  rmSync(join(one, "dort.md"));
-  await sync(one);
-  write(one, "beide.md", "noch einmal von eins");
-  write(one, "gleich.md", "dasselbe");
-  await sync(one);
-
-  write(other, "beide.md", "von zwei");
-  write(other, "neu.md", "neu von zwei");
-  rmSync(join(other, "hier.md"));
-  write(other, "dort.md", "dort geändert");
-  write(other, "gleich.md", "dasselbe");
-  const before = notesOf(other);
-  const { conflicts } = await sync(other);
-  const reasons = Object.fromEntries(conflicts.map(({ relPath, reason }) => [relPath, reason]));
-  expect(reasons).toEqual({
-    "beide.md": tMain("err.syncReason.bothChanged"),
-    "neu.md": tMain("err.syncReason.bothNew"),
-    "hier.md": tMain("err.syncReason.localDeletedRemoteChanged"),
-    "dort.md": tMain("err.syncReason.remoteDeletedLocalChanged"),
+    write(other, "Projekte/Plan.md", "zwei!");
+    rmSync(join(other, "2024"));
+    expect(await sync(other)).toMatchObject({ uploaded: 1, deletedRemote: 1, skipped: 2 });
+    expect(await sync(one)).toMatchObject({ downloaded: 1, deletedLocal: 1, skipped: 2 });
+    expect(notesOf(one)).toEqual(notesOf(other));
+    expect(trashOf(one)).toContain("2024");
+    expect(await sync(one)).toMatchObject({ uploaded: 0, downloaded: 0, skipped: 3 });
   });
-  expect(notesOf(other)).toEqual(before);
-  expect((await sync(other)).conflicts).toHaveLength(4);
-  expect(notesOf(one)["beide.md"]).toBe("noch einmal von eins");
-  expect((await sync(one)).downloaded).toBe(0);
-});
 
-test("what changes on either side while the sync runs is not overwritten", async () => {
-  const wiki = newWiki({
-    "a.md": "alt",
-    "b.md": "alt",
-    "c.md": "alt",
-    "d.md": "alt",
-    "e.md": "alt",
-    "f.md": "alt",
-  });
-  await sync(wiki);
-  await put("a.md", "vom Server");
-  write(wiki, "b.md", "von hier");
-  await client.deleteFile(`${folder}/c.md`);
-  await client.deleteFile(`${folder}/f.md`);
-  rmSync(join(wiki, "d.md"));
-  rmSync(join(wiki, "e.md"));
-  write(wiki, "neu.md", "neu von hier");
-  let listed = false;
-  server.onRequest = async () => {
-    if (!listed) {
-      listed = true;
-      return undefined;
-    }
-    server.onRequest = undefined;
-    write(wiki, "a.md", "während des Abgleichs");
-    write(wiki, "c.md", "während des Abgleichs");
-    write(wiki, "e.md", "wiederhergestellt");
-    await put("b.md", "anderes Gerät");
-    await put("f.md", "wiederhergestellt");
-    await put("d.md", "anderes Gerät");
-    await put("neu.md", "neu vom anderen Gerät");
-    return undefined;
-  };
-  const { conflicts } = await sync(wiki);
-  expect(conflicts.map(({ relPath }) => relPath).sort()).toEqual([
-    "a.md",
-    "b.md",
-    "c.md",
-    "d.md",
-    "e.md",
-    "f.md",
-    "neu.md",
-  ]);
-  expect(notesOf(wiki)).toEqual({
-    "a.md": "während des Abgleichs",
-    "b.md": "von hier",
-    "c.md": "während des Abgleichs",
-    "e.md": "wiederhergestellt",
-    "f.md": "alt",
-    "neu.md": "neu von hier",
-  });
-  const read = (path: string) => client.getFileContents(`${folder}/${path}`, { format: "text" });
-  expect(await read("b.md")).toBe("anderes Gerät");
-  expect(await read("d.md")).toBe("anderes Gerät");
-  expect(await read("neu.md")).toBe("neu vom anderen Gerät");
-});
-
-test.each(["lost", "unanswered"] as const)(
-  "a connection that breaks at any moment (%s) leaves both sides whole",
-  async (how) => {
-    const one = newWiki({ "A/bleibt.md": "b", "A/alt.md": "alt", "weg.md": "w" });
+  test("two versions of one note stay as they are until the user decides", async () => {
+    const one = newWiki({
+      "gleich.md": "g",
+      "beide.md": "alt",
+      "hier.md": "alt",
+      "dort.md": "alt",
+    });
     const other = newWiki();
     await sync(one);
     await sync(other);
-    let requests = 0;
-    for (let cut = 0; requests >= cut; cut += 1) {
-      write(one, "A/alt.md", `Fassung ${cut}`);
-      write(one, `B/neu ${cut}.md`, "neu");
-      rmSync(join(one, cut === 0 ? "weg.md" : `B/neu ${cut - 1}.md`));
-      write(other, "vom anderen.md", `Nummer ${cut}`);
+    write(one, "beide.md", "von eins");
+    write(one, "neu.md", "neu von eins");
+    write(one, "hier.md", "hier geändert");
+    rmSync(join(one, "dort.md"));
+    await sync(one);
+    write(one, "beide.md", "noch einmal von eins");
+    write(one, "gleich.md", "dasselbe");
+    await sync(one);
+
+    write(other, "beide.md", "von zwei");
+    write(other, "neu.md", "neu von zwei");
+    rmSync(join(other, "hier.md"));
+    write(other, "dort.md", "dort geändert");
+    write(other, "gleich.md", "dasselbe");
+    const before = notesOf(other);
+    const { conflicts } = await sync(other);
+    const reasons = Object.fromEntries(conflicts.map(({ relPath, reason }) => [relPath, reason]));
+    expect(reasons).toEqual({
+      "beide.md": tMain("err.syncReason.bothChanged"),
+      "neu.md": tMain("err.syncReason.bothNew"),
+      "hier.md": tMain("err.syncReason.localDeletedRemoteChanged"),
+      "dort.md": tMain("err.syncReason.remoteDeletedLocalChanged"),
+    });
+    expect(notesOf(other)).toEqual(before);
+    expect((await sync(other)).conflicts).toHaveLength(4);
+    expect(notesOf(one)["beide.md"]).toBe("noch einmal von eins");
+    expect((await sync(one)).downloaded).toBe(0);
+  });
+
+  test("what changes on either side while the sync runs is not overwritten", async () => {
+    const wiki = newWiki({
+      "a.md": "alt",
+      "b.md": "alt",
+      "c.md": "alt",
+      "d.md": "alt",
+      "e.md": "alt",
+      "f.md": "alt",
+    });
+    await sync(wiki);
+    await put("a.md", "vom Server");
+    write(wiki, "b.md", "von hier");
+    await client.deleteFile(`${folder}/c.md`);
+    await client.deleteFile(`${folder}/f.md`);
+    rmSync(join(wiki, "d.md"));
+    rmSync(join(wiki, "e.md"));
+    write(wiki, "neu.md", "neu von hier");
+    let listed = false;
+    server.onRequest = async ({ method, headers }) => {
+      listed ||= method !== "PROPFIND" || headers.depth === "0";
+      if (!listed) return undefined;
+      server.onRequest = undefined;
+      write(wiki, "a.md", "während des Abgleichs");
+      write(wiki, "c.md", "während des Abgleichs");
+      write(wiki, "e.md", "wiederhergestellt");
+      await put("b.md", "anderes Gerät");
+      await put("f.md", "wiederhergestellt");
+      await put("d.md", "anderes Gerät");
+      await put("neu.md", "neu vom anderen Gerät");
+      return undefined;
+    };
+    const { conflicts } = await sync(wiki);
+    expect(conflicts.map(({ relPath }) => relPath).sort()).toEqual([
+      "a.md",
+      "b.md",
+      "c.md",
+      "d.md",
+      "e.md",
+      "f.md",
+      "neu.md",
+    ]);
+    expect(notesOf(wiki)).toEqual({
+      "a.md": "während des Abgleichs",
+      "b.md": "von hier",
+      "c.md": "während des Abgleichs",
+      "e.md": "wiederhergestellt",
+      "f.md": "alt",
+      "neu.md": "neu von hier",
+    });
+    const read = (path: string) => client.getFileContents(`${folder}/${path}`, { format: "text" });
+    expect(await read("b.md")).toBe("anderes Gerät");
+    expect(await read("d.md")).toBe("anderes Gerät");
+    expect(await read("neu.md")).toBe("neu vom anderen Gerät");
+  });
+
+  test.each(["lost", "unanswered"] as const)(
+    "a connection that breaks at any moment (%s) leaves both sides whole",
+    async (how) => {
+      const one = newWiki({ "A/bleibt.md": "b", "A/alt.md": "alt", "weg.md": "w" });
+      const other = newWiki();
+      await sync(one);
       await sync(other);
-      requests = 0;
-      server.onRequest = () => (requests++ === cut ? how : undefined);
-      await sync(one).catch(() => {});
-      server.onRequest = undefined;
-      expect((await sync(one)).conflicts).toEqual([]);
-      expect((await sync(other)).conflicts).toEqual([]);
-      expect(notesOf(one)).toEqual({
-        "A/alt.md": `Fassung ${cut}`,
-        "A/bleibt.md": "b",
-        [`B/neu ${cut}.md`]: "neu",
-        "vom anderen.md": `Nummer ${cut}`,
-      });
-      expect(notesOf(other)).toEqual(notesOf(one));
-      expect(cut).toBeLessThan(50);
-    }
-    expect(requests).toBeGreaterThan(10);
-  },
-);
-
-test("refuses to empty one side because the other one has lost its files", async () => {
-  const files = numbered(10);
-  const wiki = newWiki(files);
-  await sync(wiki);
-  const remove = (from: number, to: number) =>
-    Promise.all(
-      Array.from({ length: to - from }, (_, n) => client.deleteFile(`${folder}/N${from + n}.md`)),
-    );
-  await remove(0, 6);
-  const refusal = tMain("err.sync.remoteEmpty", { count: 10 });
-  await expect(sync(wiki)).rejects.toThrow(refusal);
-  await remove(6, 10);
-  await expect(sync(wiki)).rejects.toThrow(refusal);
-  expect(notesOf(wiki)).toEqual(files);
-
-  // Moved to another folder by another device, they are no loss.
-  for (const [path, text] of Object.entries(files)) await put(`M${path}`, text);
-  expect(await sync(wiki)).toMatchObject({ deletedLocal: 10, downloaded: 10 });
-
-  for (const path of Object.keys(notesOf(wiki))) rmSync(join(wiki, path));
-  await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.localEmpty", { count: 10 }));
-  expect(await client.getDirectoryContents(folder)).toHaveLength(10);
-});
-
-test("what most of a wiki held goes into its trash before it is deleted on the server", async () => {
-  const wiki = newWiki({ "bleibt.md": "b" });
-  for (const [path, text] of Object.entries(numbered(10))) write(wiki, `A/B/${path}`, text);
-  await sync(wiki);
-  rmSync(join(wiki, "A"), { recursive: true });
-  expect(await sync(wiki)).toMatchObject({ deletedRemote: 10, conflicts: [] });
-  expect(trashOf(wiki)).toEqual(expect.arrayContaining(Object.keys(numbered(10))));
-  expect(readdirSync(wiki)).not.toContain("A");
-  expect(restoreFromTrash(wiki, "N3.md")).toEqual({ relPath: "A/B/N3.md" });
-  expect(notesOf(wiki)).toEqual({ "bleibt.md": "b", "A/B/N3.md": "Notiz xxx" });
-});
-
-test("another server folder deletes nothing", async () => {
-  const wiki = newWiki({ "a.md": "a", "b.md": "b" });
-  await sync(wiki);
-  await client.createDirectory(`${folder}/leer`);
-  expect(await sync(wiki, { url: `${server.url}${folder}/leer/` })).toMatchObject({ uploaded: 2 });
-  expect(Object.keys(notesOf(wiki))).toHaveLength(2);
-});
-
-test("a server that lists one level at a time loses no folder", async () => {
-  const wiki = newWiki({ "A/B/c.md": "c", "A/d.md": "d", "E/f.md": "f" });
-  await sync(wiki);
-  let refuse = true;
-  server.onRequest = ({ headers }) => {
-    if (headers.depth !== "infinity") return undefined;
-    if (refuse) return 403;
-    headers.depth = "1";
-    return undefined;
-  };
-  expect(await sync(wiki)).toMatchObject({ skipped: 3, deletedLocal: 0 });
-  refuse = false;
-  expect(await sync(wiki)).toMatchObject({ skipped: 3, deletedLocal: 0 });
-});
-
-test("links are neither followed, nor sent, nor written through", async () => {
-  const outside = newWiki({ "geheim.md": "geheim" });
-  const wiki = newWiki({ "a.md": "a" });
-  symlinkSync(outside, join(wiki, "Ordner"));
-  symlinkSync(join(outside, "geheim.md"), join(wiki, "Link.md"));
-  expect(await sync(wiki)).toMatchObject({ uploaded: 1 });
-  await client.createDirectory(`${folder}/Ordner`);
-  await put("Ordner/geheim.md", "überschrieben");
-  await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.invalidPath"));
-  expect(notesOf(outside)).toEqual({ "geheim.md": "geheim" });
-});
-
-test("a file that the server refuses, or whose name is taken, does not hold up the others", async () => {
-  const wiki = newWiki({ "groß.md": "g", "klein.md": "k", Ablage: "eine Datei", "a\\b.md": "ab" });
-  await client.createDirectory(`${folder}/Ablage`);
-  await put("Ablage/x.md", "x");
-  server.onRequest = ({ method, url = "" }) =>
-    method === "PUT" && decodeURI(url).endsWith("groß.md") ? 413 : undefined;
-  const { uploaded, conflicts } = await sync(wiki);
-  expect(uploaded).toBe(1);
-  expect(conflicts.map(({ relPath }) => relPath).sort()).toEqual([
-    "Ablage",
-    "Ablage/x.md",
-    "a\\b.md",
-    "groß.md",
-  ]);
-});
-
-test("one name in two spellings is one file", async () => {
-  const wiki = newWiki({ "\u00dcber.md": "alt" });
-  await put("U\u0308ber.md", "alt");
-  expect(await sync(wiki)).toMatchObject({ skipped: 1, uploaded: 0, downloaded: 0 });
-  write(wiki, "\u00dcber.md", "neuer Text");
-  expect(await sync(wiki)).toMatchObject({ uploaded: 1 });
-  expect(await client.getDirectoryContents(folder)).toHaveLength(1);
-});
-
-test("wikis that change at random end equal, and no text is lost", async () => {
-  const random = randomFrom(20_261_230);
-  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
-  const wikis = [newWiki(), newWiki(), newWiki()];
-  const paths = ["a.md", "b.md", "A/c.md", "A/d.md", "A/B/e.md", "Ü/f.md", "Ü/g.md", "h"];
-  const texts = new Set<string>();
-  let resolved = 0;
-  const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
-  const surroundings = {
-    getCurrentProject: () => ({ path: null, config: null }),
-    getMainWindow: () => undefined,
-  };
-  const syncAndSettle = async (wiki: string) => {
-    for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
-      const both = localExists && remoteExists ? (["keep-both"] as const) : [];
-      const resolution = pick(["keep-local", "keep-remote", ...both] as const);
-      const connection = { ...TEST_USER, url: server.url + folder, allowSelfSigned: true };
-      const request = { ...connection, relPath, resolution };
-      expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
-      resolved += 1;
-    }
-  };
-  for (let step = 0; step < 400; step += 1) {
-    const wiki = pick(wikis);
-    const path = pick(paths);
-    const existing = notesOf(wiki)[path];
-    const action = random();
-    if (action < 0.5) {
-      // Like a user who goes on writing: the text so far stays, and each addition is unique.
-      const added = `Text ${step}.`;
-      texts.add(added);
-      write(wiki, path, `${existing ?? ""}${added}`);
-    } else if (action < 0.6 && existing !== undefined) {
-      const free = `Neu/${step}.md`;
-      write(wiki, free, existing);
-      rmSync(join(wiki, path));
-    } else if (action < 0.7) {
-      await syncAndSettle(wiki);
-    } else {
-      const cut = Math.floor(random() * 25);
-      const how = pick(interference);
       let requests = 0;
-      server.onRequest = () => (requests++ === cut ? how : undefined);
-      await sync(wiki).catch(() => {});
-      server.onRequest = undefined;
+      for (let cut = 0; requests >= cut; cut += 1) {
+        write(one, "A/alt.md", `Fassung ${cut}`);
+        write(one, `B/neu ${cut}.md`, "neu");
+        rmSync(join(one, cut === 0 ? "weg.md" : `B/neu ${cut - 1}.md`));
+        write(other, "vom anderen.md", `Nummer ${cut}`);
+        await sync(other);
+        requests = 0;
+        breakOnce(() => requests++ === cut, how);
+        await sync(one).catch(() => {});
+        server.onRequest = undefined;
+        expect((await sync(one)).conflicts).toEqual([]);
+        expect((await sync(other)).conflicts).toEqual([]);
+        expect(notesOf(one)).toEqual({
+          "A/alt.md": `Fassung ${cut}`,
+          "A/bleibt.md": "b",
+          [`B/neu ${cut}.md`]: "neu",
+          "vom anderen.md": `Nummer ${cut}`,
+        });
+        expect(notesOf(other)).toEqual(notesOf(one));
+        expect(cut).toBeLessThan(50);
+      }
+      expect(requests).toBeGreaterThan(10);
+    },
+  );
+
+  test("wikis that change at random end equal, and no text is lost", async () => {
+    const random = randomFrom(20_261_230);
+    const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
+    const wikis = [newWiki(), newWiki(), newWiki()];
+    const paths = ["a.md", "b.md", "A/c.md", "A/d.md", "A/B/e.md", "Ü/f.md", "Ü/g.md", "h"];
+    const texts = new Set<string>();
+    let resolved = 0;
+    const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
+    const surroundings = {
+      getCurrentProject: () => ({ path: null, config: null }),
+      getMainWindow: () => undefined,
+    };
+    const syncAndSettle = async (wiki: string) => {
+      for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
+        const both = localExists && remoteExists ? (["keep-both"] as const) : [];
+        const resolution = pick(["keep-local", "keep-remote", ...both] as const);
+        const connection = { ...TEST_USER, url: server.url + folder, allowSelfSigned: true };
+        const request = { ...connection, relPath, resolution };
+        expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
+        resolved += 1;
+      }
+    };
+    for (let step = 0; step < randomSteps; step += 1) {
+      const wiki = pick(wikis);
+      const path = pick(paths);
+      const existing = notesOf(wiki)[path];
+      const action = random();
+      if (action < 0.5) {
+        // Like a user who goes on writing: the text so far stays, and each addition is unique.
+        const added = `Text ${step}.`;
+        texts.add(added);
+        write(wiki, path, `${existing ?? ""}${added}`);
+      } else if (action < 0.6 && existing !== undefined) {
+        const free = `Neu/${step}.md`;
+        write(wiki, free, existing);
+        rmSync(join(wiki, path));
+      } else if (action < 0.7) {
+        await syncAndSettle(wiki);
+      } else {
+        const cut = Math.floor(random() * 25);
+        const how = pick(interference);
+        let requests = 0;
+        breakOnce(() => requests++ === cut, how);
+        await sync(wiki).catch(() => {});
+        server.onRequest = undefined;
+      }
     }
-  }
-  for (let round = 0; round < 4; round += 1) {
-    for (const wiki of wikis) await syncAndSettle(wiki);
-  }
-  expect(resolved).toBeGreaterThan(3);
-  for (const wiki of wikis) {
-    expect((await sync(wiki)).conflicts).toEqual([]);
-    expect(notesOf(wiki)).toEqual(notesOf(wikis[0] as string));
-  }
-  const kept = wikis.map(everythingIn).join("");
-  expect([...texts].filter((text) => !kept.includes(text))).toEqual([]);
-}, 60_000);
+    for (let round = 0; round < 4; round += 1) {
+      for (const wiki of wikis) await syncAndSettle(wiki);
+    }
+    expect(resolved).toBeGreaterThan(3);
+    for (const wiki of wikis) {
+      expect((await sync(wiki)).conflicts).toEqual([]);
+      expect(notesOf(wiki)).toEqual(notesOf(wikis[0] as string));
+    }
+    const kept = wikis.map(everythingIn).join("");
+    expect([...texts].filter((text) => !kept.includes(text))).toEqual([]);
+  }, 60_000);
+});
+
+describe("a server without tags that heeds no conditions", () => {
+  useServer(() => startApache({ tags: false }));
+
+  test("two wikis that send one note at the same moment lose no text", async () => {
+    const one = newWiki({ "a.md": "alt" });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    write(one, "a.md", "von eins");
+    write(other, "a.md", "von zwei");
+    write(one, "neu.md", "neu von eins");
+    write(other, "neu.md", "neu von zwei");
+    // Both have looked at the server's file before either sends its own.
+    server.onRequest = async ({ method }) => {
+      if (method === "PUT") await delay(100);
+      return undefined;
+    };
+    const results = await Promise.all([sync(one), sync(other)]);
+    expect(results.flatMap(({ conflicts }) => conflicts)).toHaveLength(2);
+    server.onRequest = undefined;
+    await sync(one);
+    await sync(other);
+    const kept = everythingIn(one) + everythingIn(other);
+    for (const text of ["von eins", "von zwei", "neu von eins", "neu von zwei"]) {
+      expect(kept).toContain(text);
+    }
+  });
+});
+
+describe("any server", () => {
+  useServer(startTestServer);
+
+  test("refuses to empty one side because the other one has lost its files", async () => {
+    const files = numbered(10);
+    const wiki = newWiki(files);
+    await sync(wiki);
+    const remove = (from: number, to: number) =>
+      Promise.all(
+        Array.from({ length: to - from }, (_, n) => client.deleteFile(`${folder}/N${from + n}.md`)),
+      );
+    await remove(0, 6);
+    const refusal = tMain("err.sync.remoteEmpty", { count: 10 });
+    await expect(sync(wiki)).rejects.toThrow(refusal);
+    await remove(6, 10);
+    await expect(sync(wiki)).rejects.toThrow(refusal);
+    expect(notesOf(wiki)).toEqual(files);
+
+    // Moved to another folder by another device, they are no loss.
+    for (const [path, text] of Object.entries(files)) await put(`M${path}`, text);
+    expect(await sync(wiki)).toMatchObject({ deletedLocal: 10, downloaded: 10 });
+
+    for (const path of Object.keys(notesOf(wiki))) rmSync(join(wiki, path));
+    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.localEmpty", { count: 10 }));
+    expect(await client.getDirectoryContents(folder)).toHaveLength(10);
+  });
+
+  test("what most of a wiki held goes into its trash before it is deleted on the server", async () => {
+    const wiki = newWiki({ "bleibt.md": "b" });
+    for (const [path, text] of Object.entries(numbered(10))) write(wiki, `A/B/${path}`, text);
+    await sync(wiki);
+    rmSync(join(wiki, "A"), { recursive: true });
+    expect(await sync(wiki)).toMatchObject({ deletedRemote: 10, conflicts: [] });
+    expect(trashOf(wiki)).toEqual(expect.arrayContaining(Object.keys(numbered(10))));
+    expect(readdirSync(wiki)).not.toContain("A");
+    expect(restoreFromTrash(wiki, "N3.md")).toEqual({ relPath: "A/B/N3.md" });
+    expect(notesOf(wiki)).toEqual({ "bleibt.md": "b", "A/B/N3.md": "Notiz xxx" });
+  });
+
+  test("another server folder deletes nothing", async () => {
+    const wiki = newWiki({ "a.md": "a", "b.md": "b" });
+    await sync(wiki);
+    await client.createDirectory(`${folder}/leer`);
+    expect(await sync(wiki, { url: `${server.url}${folder}/leer/` })).toMatchObject({
+      uploaded: 2,
+    });
+    expect(Object.keys(notesOf(wiki))).toHaveLength(2);
+  });
+
+  test("a wiki that was moved to another folder holds no changes of its own", async () => {
+    const files = numbered(10);
+    const wiki = newWiki(files);
+    await sync(wiki);
+    const moved = newWiki();
+    await copyFolder(wiki, moved);
+    for (const path of Object.keys(files)) await put(path, "vom Server");
+    expect(await sync(moved)).toMatchObject({ downloaded: 10, conflicts: [] });
+  });
+
+  test("a server that lists one level at a time loses no folder", async () => {
+    const wiki = newWiki({ "A/B/c.md": "c", "A/d.md": "d", "E/f.md": "f" });
+    await sync(wiki);
+    let refuse = true;
+    server.onRequest = ({ headers }) => {
+      if (headers.depth !== "infinity") return undefined;
+      if (refuse) return 403;
+      headers.depth = "1";
+      return undefined;
+    };
+    expect(await sync(wiki)).toMatchObject({ skipped: 3, deletedLocal: 0 });
+    refuse = false;
+    expect(await sync(wiki)).toMatchObject({ skipped: 3, deletedLocal: 0 });
+  });
+
+  test("links are neither followed, nor sent, nor written through", async () => {
+    const outside = newWiki({ "geheim.md": "geheim" });
+    const wiki = newWiki({ "a.md": "a" });
+    symlinkSync(outside, join(wiki, "Ordner"));
+    symlinkSync(join(outside, "geheim.md"), join(wiki, "Link.md"));
+    expect(await sync(wiki)).toMatchObject({ uploaded: 1 });
+    await client.createDirectory(`${folder}/Ordner`);
+    await put("Ordner/geheim.md", "überschrieben");
+    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.invalidPath"));
+    expect(notesOf(outside)).toEqual({ "geheim.md": "geheim" });
+  });
+
+  test("a file that the server refuses, or whose name is taken, does not hold up the others", async () => {
+    const wiki = newWiki({
+      "groß.md": "g",
+      "klein.md": "k",
+      Ablage: "eine Datei",
+      "a\\b.md": "ab",
+    });
+    await client.createDirectory(`${folder}/Ablage`);
+    await put("Ablage/x.md", "x");
+    server.onRequest = ({ method, url = "" }) =>
+      method === "PUT" && decodeURI(url).endsWith("groß.md") ? 413 : undefined;
+    const { uploaded, conflicts } = await sync(wiki);
+    expect(uploaded).toBe(1);
+    expect(conflicts.map(({ relPath }) => relPath).sort()).toEqual([
+      "Ablage",
+      "Ablage/x.md",
+      "a\\b.md",
+      "groß.md",
+    ]);
+  });
+
+  test("one name in two spellings is one file", async () => {
+    const wiki = newWiki({ "\u00dcber.md": "alt" });
+    await put("U\u0308ber.md", "alt");
+    expect(await sync(wiki)).toMatchObject({ skipped: 1, uploaded: 0, downloaded: 0 });
+    write(wiki, "\u00dcber.md", "neuer Text");
+    expect(await sync(wiki)).toMatchObject({ uploaded: 1 });
+    expect(await client.getDirectoryContents(folder)).toHaveLength(1);
+  });
+});
 
 function everythingIn(wiki: string): string {
   return readdirSync(wiki, { recursive: true, withFileTypes: true })

@@ -13,9 +13,14 @@ import {
 } from "./remote-files";
 import { carryOut, describeConflict, type SyncPlace } from "./sync-actions";
 import { classifyFile, type Decision } from "./sync-classify";
-import { loadManifestWithTarget, saveManifest, syncTargetId } from "./sync-manifest";
+import {
+  loadManifestWithTarget,
+  type ManifestEntry,
+  saveManifest,
+  syncTargetId,
+} from "./sync-manifest";
 import { resolveSyncLocalPath } from "./sync-paths";
-import { listServer, matchSides, type SyncFile, scanWiki } from "./sync-sides";
+import { type LocalState, listServer, matchSides, type SyncFile, scanWiki } from "./sync-sides";
 import { createSecureWebDavClient } from "./webdav-client";
 
 /** A sync that breaks off without any warning has to compare again what this time brought. */
@@ -95,9 +100,7 @@ export async function performSyncAll(connection: SyncConnection): Promise<SyncRe
 
 async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
   const { local, remote, entry } = file;
-  const localChanged = Boolean(
-    local && entry && (local.mtime !== entry.localMtime || local.size !== entry.localSize),
-  );
+  const localChanged = local !== null && entry !== null && isLocalChanged(local, entry);
   const remoteChanged = Boolean(remote && entry && !isSameState(remote, recordedState(entry)));
   const needsComparison = local && remote && (!entry || (localChanged && remoteChanged));
   return classifyFile({
@@ -108,6 +111,12 @@ async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
     remoteChanged,
     contentIdentical: needsComparison ? await hasSameContent(place, file) : false,
   });
+}
+
+/** Records of earlier days hold times that were cut off. */
+function isLocalChanged(local: LocalState, entry: ManifestEntry): boolean {
+  const difference = Math.abs(Date.parse(local.mtime) - Date.parse(entry.localMtime));
+  return local.size !== entry.localSize || !(difference <= 1);
 }
 
 async function hasSameContent(place: SyncPlace, file: SyncFile): Promise<boolean> {

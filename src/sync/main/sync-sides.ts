@@ -91,8 +91,9 @@ export async function scanWiki(projectPath: string): Promise<WikiScan> {
 /** Null when nothing stands there. */
 export function readLocalState(path: string): LocalState | null {
   try {
-    const { mtimeMs, size } = lstatSync(path);
-    return { mtime: new Date(mtimeMs).toISOString(), size };
+    // This date is rounded as by a program that copies the file; the plain number would be cut off.
+    const { mtime, size } = lstatSync(path);
+    return { mtime: mtime.toISOString(), size };
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT" || isImpossible(error)) return null;
     throw error;

@@ -1,0 +1,21 @@
+// Texts that lose their place to another version of the same file: they get a name of their own beside
+// it, or go into the trash under such a name.
+import { posix } from "node:path";
+import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
+import { writeWikiFile } from "./sync-paths";
+
+/** The trash keeps where a file lay, so the text stands beside its file for a moment. */
+export function archiveDiscardedContentToTrash(
+  projectPath: string,
+  relPath: string,
+  content: Buffer,
+): void {
+  const copyPath = writeWikiFile(projectPath, sideCopyPath(relPath, "verworfen"), content);
+  moveFileOrFolderToTrash(projectPath, copyPath);
+}
+
+export function sideCopyPath(relPath: string, kind: string): string {
+  const extension = posix.extname(relPath);
+  const stamp = new Date().toISOString().replace(/[:.]/g, "-");
+  return `${relPath.slice(0, relPath.length - extension.length)} (${kind} ${stamp})${extension}`;
+}
