@@ -66,6 +66,9 @@ export function openSmallDialog<Answer>({
     dialog,
     onRequestClose: () => answer(dismissed),
   });
+  // The keys scroll it.
+  const message = dialog.querySelector<HTMLElement>(".dialog-message");
+  if (message && message.scrollHeight > message.clientHeight) message.tabIndex = 0;
   return { dialog, answered, answer };
 }
 
