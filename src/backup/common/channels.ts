@@ -3,6 +3,8 @@ export interface BackupStatus {
   consecutiveFailures: number;
   /** When the newest valid backup in the folder was made, whoever made it. */
   lastSuccessAt: string | null;
+  /** As when its drive is away; `lastSuccessAt` is then what this installation remembers. */
+  isFolderMissing: boolean;
   lastErrorAt: string | null;
   lastErrorMessage: string | null;
   lastErrorCode: string | null;
@@ -44,4 +46,6 @@ export interface BackupRequests {
 
 export interface BackupEvents {
   "backup:statusUpdated": BackupStatus;
+  /** Percent of a running restore. */
+  "backup:restoreProgress": number;
 }

@@ -67,6 +67,15 @@ export function requireExistingBackupDestination(projectPath: string, backupPath
   return backupRoot;
 }
 
+/** Whether the folder that was in use is gone, together with all that lies in it. */
+export function isMissingBackupFolder(
+  projectPath: string | null,
+  backupPath: string | null,
+): boolean {
+  if (!projectPath || !backupPath) return false;
+  return !existsSync(backupPath) || isMissingDrive(projectPath, backupPath);
+}
+
 /** Answers both folders with every link resolved. */
 export function validateBackupDestination(
   projectPath: string,

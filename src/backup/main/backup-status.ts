@@ -3,6 +3,7 @@
 import type { OpenProject } from "../../wiki/common/records";
 import type { BackupStatus } from "../common/channels";
 import { backupPathOf, intervalDaysOf, isBackupInProgress } from "./backup";
+import { isMissingBackupFolder } from "./backup-folder";
 import { isBackupScope } from "./backup-names";
 import {
   getBackupFolderState,
@@ -20,10 +21,14 @@ export async function computeBackupStatus({ path, config }: OpenProject): Promis
   const { latestValidBackup, nextScheduledAt } = folder;
   // Read last: a backup may have ended while the archive was looked at.
   const record = readProjectBackupStatus(path);
+  const isFolderMissing = !latestValidBackup && isMissingBackupFolder(path, backupPathOf(config));
   const cleanup = storedSuccessMatchesBackup(latestValidBackup, record) ? record : {};
   return {
     consecutiveFailures: record.consecutiveFailures ?? 0,
-    lastSuccessAt: resolveBackupSuccessAt(latestValidBackup, record, now),
+    lastSuccessAt: isFolderMissing
+      ? (record.lastSuccessAt ?? null)
+      : resolveBackupSuccessAt(latestValidBackup, record, now),
+    isFolderMissing,
     lastErrorAt: record.lastErrorAt || null,
     lastErrorMessage: record.lastErrorMessage || null,
     lastErrorCode: record.lastErrorCode || null,

@@ -91,7 +91,10 @@ test("a missing drive is counted and explained, and leaves no trace", async () =
       lastErrorUserMessage: userMessage,
     });
   }
+  const lastKnown = { isFolderMissing: true, lastSuccessAt: MONDAY.toISOString() };
+  expect(await status()).toMatchObject(lastKnown);
   mkdirSync(backups);
+  expect(await status(), "empty mount point").toMatchObject(lastKnown);
   const userMessage = tMain("err.backup.targetMissing");
   expect(await backUp(TUESDAY), "empty mount point").toMatchObject({ error: { userMessage } });
   expect(readdirSync(backups)).toEqual([]);

@@ -32,6 +32,7 @@ export const MAIN_WINDOW_MEMBERS = {
   chooseBackupFolder: request("settings:chooseBackupFolder", 0),
   validateBackupFolder: request("settings:validateBackupFolder", 1),
   restoreBackup: request("settings:restoreBackup", 0),
+  onRestoreProgress: subscription("backup:restoreProgress"),
   verifyAppLock: request("app:verifyAppLock", 1),
   lockAppNow: request("app:lockNow", 0),
   selectDirectory: request("dialog:selectDirectory", 0),

@@ -1,5 +1,6 @@
 // Restores a backup that the user chooses into a new folder. The open wiki is never touched.
 import { dirname, resolve } from "node:path";
+import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
@@ -13,7 +14,12 @@ export type RestoreNotice = "damagedArchive" | "newerFormat" | "noManifest" | "s
 export type RestoreBackupToNewFolder = (
   zipPath: string,
   parentFolder: string,
-  options: { allowCorrupt?: boolean; onNotice: (code: RestoreNotice) => void },
+  options: {
+    allowCorrupt?: boolean;
+    onNotice: (code: RestoreNotice) => void;
+    /** Hears which share is done, from 0 to 1. */
+    onProgress: (share: number) => void;
+  },
 ) => Promise<string>;
 
 interface RestoreParts {
@@ -30,6 +36,12 @@ const TRANSLATED_FAILURES = [
   "RESTORE_NO_SPACE",
   "RESTORE_NAME_INVALID",
 ] as const;
+/** The archive itself is to blame; what exactly it is helps only some. */
+const ZIP_FAULTS = [
+  "BACKUP_ZIP_INVALID",
+  "BACKUP_ZIP_INTEGRITY",
+  "BACKUP_ZIP_UNSUPPORTED",
+] as const;
 const SHOWN_FILES = 8;
 
 interface RestoreError {
@@ -38,6 +50,37 @@ interface RestoreError {
 }
 
 export async function restoreBackup(parts: RestoreParts): Promise<RestoreResult> {
+  // The page that asked may be gone by the end: another wiki was opened in the window.
+  let isHeard = true;
+  const stopListening = parts.window.on("loaded", () => {
+    isHeard = false;
+  });
+  try {
+    const result = await chooseAndRestore(parts);
+    if (!isHeard) await tellInDialog(parts, result);
+    return result;
+  } finally {
+    stopListening();
+  }
+}
+
+async function tellInDialog({ desktop, window }: RestoreParts, result: RestoreResult) {
+  if ("canceled" in result) return;
+  const message = result.ok
+    ? tMain("dialog.restoreDone", { path: result.path })
+    : tMain("dialog.restoreFailed");
+  const detail = result.ok ? result.notices.join("\n") : result.message;
+  await desktop.showMessage({
+    parent: window,
+    kind: result.ok ? "info" : "warning",
+    title: "Vrelka-Wiki",
+    message,
+    detail,
+    buttons: ["OK"],
+  });
+}
+
+async function chooseAndRestore(parts: RestoreParts): Promise<RestoreResult> {
   const { desktop, window, project } = parts;
   const backupPath = project.config?.backupPath;
   const zip = await desktop.chooseFile({
@@ -67,7 +110,9 @@ async function restoreInto(
   const notices = new Set<RestoreNotice>();
   const restore = async (allowCorrupt: boolean): Promise<RestoreResult> => {
     const onNotice = (code: RestoreNotice) => void notices.add(code);
-    const path = await restoreBackupToNewFolder(zip, folder, { allowCorrupt, onNotice });
+    const onProgress = reportProgress(window);
+    const options = { allowCorrupt, onNotice, onProgress };
+    const path = await restoreBackupToNewFolder(zip, folder, options);
     return { ok: true, path, notices: [...notices].map(noticeText) };
   };
   try {
@@ -79,6 +124,16 @@ async function restoreInto(
     if (answer !== 0) return { ok: false, message: tMain("dialog.restoreCorruptCanceled") };
   }
   return restore(true).catch((error) => ({ ok: false, message: failureText(error) }));
+}
+
+function reportProgress(window: DesktopWindow): (share: number) => void {
+  let shown = -1;
+  return (share) => {
+    const percent = Math.floor(share * 100);
+    if (percent === shown) return;
+    shown = percent;
+    sendEvent(window, "backup:restoreProgress", percent);
+  };
 }
 
 /** Only an error that lists them, and be it none, leaves something to restore. */
@@ -109,6 +164,11 @@ function noticeText(code: RestoreNotice): string {
 }
 
 function failureText(error: unknown): string {
-  const code = TRANSLATED_FAILURES.find((known) => known === (error as RestoreError).code);
-  return code ? tMain(`dialog.restoreErr_${code}`) : messageOf(error);
+  const { code } = error as RestoreError;
+  const failure = TRANSLATED_FAILURES.find((known) => known === code);
+  if (failure) return tMain(`dialog.restoreErr_${failure}`);
+  const fault = ZIP_FAULTS.find((known) => known === code);
+  if (!fault) return messageOf(error);
+  const details = tMain("dialog.restoreDetails", { text: messageOf(error) });
+  return `${tMain(`dialog.restoreErr_${fault}`)}\n\n${details}`;
 }

@@ -15,6 +15,8 @@ let adopted: ProjectConfig | undefined;
 let choices: (string | undefined)[];
 let questions: { message: string; detail?: string }[];
 let answer: number;
+/** Another wiki opens in the window. */
+let loadPage: () => void;
 let restore: RestoreBackupToNewFolder;
 let request: ReturnType<typeof serveRequests>;
 
@@ -28,7 +30,16 @@ beforeEach(() => {
   questions = [];
   answer = 0;
   restore = async (_zip, parent) => join(parent, "Wiki-wiederhergestellt");
-  const window = { destroyed: false, state: {}, show() {}, focus() {} } as unknown as DesktopWindow;
+  const window = {
+    destroyed: false,
+    state: {},
+    show() {},
+    focus() {},
+    on(_event: "loaded", listener: () => void) {
+      loadPage = listener;
+      return () => {};
+    },
+  } as unknown as DesktopWindow;
   const choose = async () => choices.shift();
   const answers = settingsRequests({
     desktop: {
@@ -152,9 +163,31 @@ test("a damaged backup is restored only after a question, with all that is to be
   expect(restored).toEqual({ ok: true, path: `${wiki}-neu/neu`, notices: [notice] });
   expect(authorized).toContain(`${wiki}-neu/neu`);
 
+  choices = ["/backups/a.zip", folder];
+  const restoring = request("settings:restoreBackup");
+  loadPage();
+  await restoring;
+  expect(questions.at(-1)).toMatchObject({
+    message: expect.stringContaining(`${folder}/neu`),
+    detail: notice,
+  });
+
   answer = 1;
   choices = ["/backups/a.zip", folder];
   const message = "Wiederherstellung abgebrochen, es wurde nichts angelegt.";
+  expect(await request("settings:restoreBackup")).toEqual({ ok: false, message });
+});
+
+test.each([
+  ["BACKUP_ZIP_INVALID", "kein Backup von Vrelka-Wiki, oder es ist unvollständig"],
+  ["BACKUP_ZIP_INTEGRITY", "ist beschädigt"],
+  ["BACKUP_ZIP_UNSUPPORTED", "Art von ZIP-Datei"],
+])("a backup refused with %s says what it means, with the reason below", async (code, text) => {
+  restore = async () => {
+    throw Object.assign(new Error("Der ZIP64-Locator fehlt."), { code });
+  };
+  choices = ["/a.zip", folder];
+  const message = expect.stringMatching(new RegExp(`${text}.*\n\nDetails: Der ZIP64-Locator`, "s"));
   expect(await request("settings:restoreBackup")).toEqual({ ok: false, message });
 });
 

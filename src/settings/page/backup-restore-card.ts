@@ -1,10 +1,14 @@
-// Brings a backup back as a wiki of its own, and opens the folder of the backups.
+// Brings a backup back as a wiki of its own, and opens the folder of the backups. A restore takes
+// minutes: it goes on when the section is drawn anew or the settings are closed, and says how it ended.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
+import { focusedElement } from "../../frame/page/dialog-focus";
 import { t } from "../../i18n/page/i18n";
-import { block, button1, button2, group, inlineGroup } from "./settings-controls";
-import type { SectionContext, SectionLifecycle } from "./settings-section";
-import { onClick, whileBusy } from "./settings-wiring";
+import type { RestoreResult } from "../common/channels";
+import { block, button2, group, inlineGroup } from "./settings-controls";
+import type { SectionContext } from "./settings-section";
+import { find, onClick, setFeedback } from "./settings-wiring";
 
 /** The line below the state. It outlives drawings, until the next action clears it. */
 export interface BackupFeedback {
@@ -12,9 +16,14 @@ export interface BackupFeedback {
   show(message: string, isError?: boolean): void;
 }
 
+type RestoredWiki = Extract<RestoreResult, { ok: true }>;
+
+/** Of the running restore. It has no percent yet while the user still chooses files. */
+let running: { percent?: number } | undefined;
+
 export function restoreGroup(hasFolder: boolean): string {
   const actions = [
-    button1("stRestoreBackup", t("settingsWin.backup.restoreButton")),
+    button2("stRestoreBackup", restoreLabel(), { disabled: running !== undefined }),
     button2("stOpenBackupFolder", t("settingsWin.backup.openFolder"), { disabled: !hasFolder }),
   ];
   return group(
@@ -29,31 +38,16 @@ export function wireRestore(
   el: HTMLElement,
   context: SectionContext,
   feedback: BackupFeedback,
-  { isCurrent }: SectionLifecycle,
 ): void {
-  const showFailure = (reason: string) => {
-    feedback.show(t("settingsWin.backup.restoreFailed", { reason }).trim(), true);
-  };
-  /** Answers whether the restored wiki opens in place of this one. */
-  const restore = async () => {
-    const result = await vrelkaAPI.restoreBackup();
-    if (!isCurrent() || "canceled" in result) return false;
-    if (!result.ok) {
-      showFailure(result.message);
-      return false;
-    }
-    const done = t("settingsWin.backup.restoreDone", { path: result.path });
-    feedback.show([done, ...result.notices].join(" "));
-    await vrelkaAPI.openExistingProject(result.path);
-    return true;
-  };
-  onClick(el, "stRestoreBackup", async (button) => {
+  onClick(el, "stRestoreBackup", async () => {
+    if (running) return;
     feedback.clear();
     try {
-      await whileBusy(button, null, () => context.leaveForWikiSwitch(restore));
+      const wiki = await restoreChosenBackup(context);
+      if (wiki) await offerToOpen(wiki, context);
     } catch (error) {
       console.error("[Vrelka Wiki] Backup wurde nicht wiederhergestellt:", error);
-      showFailure((error as Error).message);
+      await showFailure((error as Error).message, context);
     }
   });
   onClick(el, "stOpenBackupFolder", async () => {
@@ -61,4 +55,74 @@ export function wireRestore(
     const answer = await vrelkaAPI.openBackupFolder().catch(() => null);
     if (!answer?.opened) feedback.show(t("settingsWin.backup.openFailed"), true);
   });
+}
+
+/** Nothing when the user has cancelled. */
+async function restoreChosenBackup(context: SectionContext): Promise<RestoredWiki | undefined> {
+  const progress: { percent?: number } = {};
+  running = progress;
+  showProgress();
+  const stopListening = vrelkaAPI.onRestoreProgress((percent) => {
+    progress.percent = percent;
+    showProgress();
+  });
+  try {
+    // Unsaved text comes first, as before every other wiki; nothing of it is given up yet.
+    let mayLeave = false;
+    await context.leaveForWikiSwitch(async () => {
+      mayLeave = true;
+      return false;
+    });
+    if (!mayLeave) return undefined;
+    const result = await vrelkaAPI.restoreBackup();
+    if ("canceled" in result) return undefined;
+    if (result.ok) return result;
+    throw new Error(result.message);
+  } finally {
+    stopListening();
+    running = undefined;
+    showProgress();
+  }
+}
+
+/** Asks first: the user may be writing in the open wiki again. */
+async function offerToOpen({ path, notices }: RestoredWiki, context: SectionContext) {
+  const opens = await showConfirmDialog({
+    title: t("settingsWin.backup.restoredTitle"),
+    message: [t("settingsWin.backup.restoreDone", { path }), ...notices].join("\n\n"),
+    confirmLabel: t("settingsWin.backup.openRestored"),
+    cancelLabel: t("app.ed.stayHere"),
+  });
+  if (!opens) return;
+  await context.leaveForWikiSwitch(async () => {
+    await vrelkaAPI.openExistingProject(path);
+    return true;
+  });
+}
+
+/** In the section's line where it is in sight, else in a dialog. */
+async function showFailure(reason: string, { backupUiState }: SectionContext): Promise<void> {
+  const message = t("settingsWin.backup.restoreFailed", { reason }).trim();
+  if (find(document, "stBackupFeedback")) {
+    backupUiState.feedback = { type: "error", message };
+    setFeedback(document, "stBackupFeedback", message, true);
+  } else {
+    await showMessageDialog({ message });
+  }
+}
+
+function restoreLabel(): string {
+  const percent = running?.percent;
+  return percent === undefined
+    ? t("settingsWin.backup.restoreButton")
+    : t("settingsWin.backup.restoring", { percent });
+}
+
+/** The button of whichever drawing is on the screen now. */
+function showProgress(): void {
+  const button = find<HTMLButtonElement>(document, "stRestoreBackup");
+  if (!button) return;
+  button.disabled = running !== undefined;
+  button.textContent = restoreLabel();
+  if (!running && !focusedElement()) button.focus();
 }

@@ -19,7 +19,7 @@ import {
   stateRow,
   textAction,
 } from "./settings-controls";
-import type { BackupUiState, RenderSection, SectionLifecycle } from "./settings-section";
+import type { BackupUiState, RenderSection } from "./settings-section";
 import { formatFuture, formatRelative } from "./settings-texts";
 import { find, onClick, setFeedback } from "./settings-wiring";
 
@@ -56,7 +56,7 @@ export const renderBackupSection: RenderSection = async (
   };
   const chooseFolder = async () => {
     feedback.clear();
-    const backupPath = await askForFolder(feedback, lifecycle);
+    const backupPath = await askForFolder(feedback);
     if (!backupPath) return;
     await updateSetting({ backupPath });
     await context.redraw();
@@ -78,7 +78,7 @@ export const renderBackupSection: RenderSection = async (
     // The next backup may be due on another day now.
     await context.redraw();
   });
-  wireRestore(el, context, feedback, lifecycle);
+  wireRestore(el, context, feedback);
   wireDiagnostics(el, lifecycle);
   if (!status) void showLateState();
 
@@ -104,13 +104,15 @@ function readingState(): string {
 }
 
 function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): string {
-  const { lastSuccessAt, nextScheduledAt } = status;
+  const { lastSuccessAt, nextScheduledAt, isFolderMissing } = status;
   const isOverdue = Boolean(nextScheduledAt) && Date.parse(nextScheduledAt ?? "") <= Date.now();
-  const needsAction = !lastSuccessAt || !path || isOverdue;
+  const needsAction = !lastSuccessAt || !path || isOverdue || isFolderMissing;
   const title = lastSuccessAt
     ? t("settingsWin.backup.last", { when: formatRelative(lastSuccessAt) })
     : t("settingsWin.backup.none");
-  const next = t("settingsWin.backup.next", { when: formatFuture(nextScheduledAt) });
+  const next = isFolderMissing
+    ? t("settingsWin.backup.folderMissing")
+    : t("settingsWin.backup.next", { when: formatFuture(nextScheduledAt) });
   const button = needsAction ? button1 : button2;
   const label = path ? t("settingsWin.backup.now") : t("settingsWin.backup.chooseFolder");
   const isRunning = status.inProgress || uiState.manualInProgress;
@@ -181,15 +183,12 @@ function scopeGroup(): string {
 }
 
 /** Answers a folder that can be used; everything else has been said. */
-async function askForFolder(
-  feedback: BackupFeedback,
-  { isCurrent }: SectionLifecycle,
-): Promise<string | null> {
+async function askForFolder(feedback: BackupFeedback): Promise<string | null> {
   try {
     const chosen = await vrelkaAPI.chooseBackupFolder();
-    if (!chosen || !isCurrent()) return null;
+    if (!chosen) return null;
     const check = await vrelkaAPI.validateBackupFolder(chosen);
-    if (check.valid) return isCurrent() ? check.path : null;
+    if (check.valid) return check.path;
     feedback.show(check.message || t("settingsWin.backup.folderUnusable"), true);
   } catch (error) {
     console.error("[Vrelka Wiki] Backup-Ordner wurde nicht geprüft:", error);

@@ -2,6 +2,7 @@
 import { element } from "../../frame/page/element";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { hasOpenList } from "./select-list";
 import { buildChips } from "./settings-chips";
 import { labelSettingsRows } from "./settings-labels";
 import { applySearchFilter } from "./settings-search";
@@ -26,7 +27,7 @@ interface SectionViewOptions {
 export interface SectionView {
   /** Draws the active section anew, with every label in the current language. */
   draw(): void;
-  /** Draws it anew if it is this one. */
+  /** Draws it anew if it is this one, as soon as nobody is using it. */
   update(id: string, status: SectionStatus): void;
   firstTab(): HTMLElement | undefined;
 }
@@ -41,6 +42,11 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   const chips = buildChips(parts.chips, body);
   const focus = keepFocus(parts.overlay, body);
   search.addEventListener("input", refreshSearchFilter);
+  /** What was told while someone was using the section. */
+  let untold: SectionStatus | undefined;
+  const isInUse = watchUse(body, () => {
+    if (untold && isOpen()) void drawActive(untold);
+  });
 
   function select(section: SettingsSection): void {
     if (section === active) return;
@@ -53,6 +59,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
 
   async function drawActive(status?: SectionStatus): Promise<void> {
     drawing += 1;
+    untold = undefined;
     const own = drawing;
     const section = active;
     const isCurrent = () => isOpen() && own === drawing;
@@ -97,10 +104,39 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   return {
     draw: () => void drawActive(),
     update(id, status) {
-      if (id === active.id) void drawActive(status);
+      if (id !== active.id) return;
+      if (isInUse()) untold = status;
+      else void drawActive(status);
     },
     firstTab: tabs.firstTab,
   };
+}
+
+/**
+ * A new drawing in the middle of a click would swallow it, and it would shut a list that is being read.
+ * Calls `onRest` once both are over.
+ */
+function watchUse(body: HTMLElement, onRest: () => void): () => boolean {
+  let isPressed = false;
+  const isInUse = () => isPressed || hasOpenList(body);
+  const check = () => {
+    // The click itself comes after the button was released.
+    setTimeout(() => {
+      if (!isInUse()) onRest();
+    });
+  };
+  body.addEventListener("pointerdown", () => {
+    isPressed = true;
+    const release = () => {
+      isPressed = false;
+      check();
+    };
+    for (const end of ["pointerup", "pointercancel"]) {
+      window.addEventListener(end, release, { once: true, capture: true });
+    }
+  });
+  for (const event of ["keyup", "focusout"]) body.addEventListener(event, check);
+  return isInUse;
 }
 
 /**

@@ -51,6 +51,13 @@ export default {
       "Auf dem Ziellaufwerk ist nicht genug freier Platz für dieses Backup.",
     restoreErr_RESTORE_NAME_INVALID:
       "Ein Dateiname im Backup ist auf diesem System nicht erlaubt (zum Beispiel unter Windows). Das Backup ist nicht beschädigt, wurde aber nicht entpackt.",
+    restoreErr_BACKUP_ZIP_INVALID:
+      "Diese Datei ist kein Backup von Vrelka-Wiki, oder es ist unvollständig. Kopiere oder lade es noch einmal, oder wähle ein anderes Backup.",
+    restoreErr_BACKUP_ZIP_INTEGRITY:
+      "Dieses Backup ist beschädigt und lässt sich auch nicht teilweise wiederherstellen. Wähle ein anderes Backup.",
+    restoreErr_BACKUP_ZIP_UNSUPPORTED:
+      "Diese Art von ZIP-Datei kann Vrelka-Wiki nicht lesen. Wähle ein Backup, das Vrelka-Wiki erstellt hat.",
+    restoreDetails: "Details: {text}",
     restoreNotice_noManifest:
       "Dieses Backup enthält keine Prüfsummen (älteres Backup). Die Dateien konnten nicht auf Beschädigung geprüft werden.",
     restoreNotice_newerFormat:
@@ -65,6 +72,8 @@ export default {
       "Du kannst den Rest wiederherstellen. Die defekten Dateien werden weggelassen und in der Datei WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt aufgelistet.",
     restoreCorruptYes: "Trotzdem wiederherstellen",
     restoreCorruptNo: "Abbrechen",
+    restoreDone: "Das Backup wurde wiederhergestellt. Das Wiki liegt in {path}.",
+    restoreFailed: "Das Backup wurde nicht wiederhergestellt.",
     restoreCorruptCanceled: "Wiederherstellung abgebrochen, es wurde nichts angelegt.",
     exportDoneTitle: "Export fertig",
     exportDone: "Projekt wurde als ZIP exportiert:\n{path}",

@@ -51,6 +51,13 @@ export default {
       "There is not enough free space on the target drive for this backup.",
     restoreErr_RESTORE_NAME_INVALID:
       "A file name in the backup is not allowed on this system (for example on Windows). The backup is not damaged but was not extracted.",
+    restoreErr_BACKUP_ZIP_INVALID:
+      "This file is not a backup of Vrelka-Wiki, or it is incomplete. Copy or download it again, or choose another backup.",
+    restoreErr_BACKUP_ZIP_INTEGRITY:
+      "This backup is damaged and cannot be restored even in part. Choose another backup.",
+    restoreErr_BACKUP_ZIP_UNSUPPORTED:
+      "Vrelka-Wiki cannot read this kind of ZIP file. Choose a backup that Vrelka-Wiki has made.",
+    restoreDetails: "Details: {text}",
     restoreNotice_noManifest:
       "This backup contains no checksums (older backup). The files could not be checked for damage.",
     restoreNotice_newerFormat:
@@ -64,6 +71,8 @@ export default {
       "You can restore the rest. Damaged files are left out and listed in WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt.",
     restoreCorruptYes: "Restore anyway",
     restoreCorruptNo: "Cancel",
+    restoreDone: "The backup was restored. The wiki is in {path}.",
+    restoreFailed: "The backup was not restored.",
     restoreCorruptCanceled: "Restore canceled, nothing was created.",
     exportDoneTitle: "Export complete",
     exportDone: "Project exported as ZIP:\n{path}",
