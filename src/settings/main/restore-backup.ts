@@ -3,6 +3,7 @@ import { dirname, resolve } from "node:path";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
+import { explainError } from "../../i18n/main/system-errors";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
 import { messageOf } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
@@ -168,7 +169,7 @@ function failureText(error: unknown): string {
   const failure = TRANSLATED_FAILURES.find((known) => known === code);
   if (failure) return tMain(`dialog.restoreErr_${failure}`);
   const fault = ZIP_FAULTS.find((known) => known === code);
-  if (!fault) return messageOf(error);
-  const details = tMain("dialog.restoreDetails", { text: messageOf(error) });
+  if (!fault) return explainError(error);
+  const details = tMain("err.system.details", { text: messageOf(error) });
   return `${tMain(`dialog.restoreErr_${fault}`)}\n\n${details}`;
 }

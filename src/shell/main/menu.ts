@@ -4,10 +4,11 @@ import type { EventChannel } from "../../bridge/common/contract";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { MenuItem } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
+import { explainError } from "../../i18n/main/system-errors";
 import { applyMenuLockState } from "./app-lock";
 import { messageBoxThemed } from "./consent-window";
 import { quitCleanly } from "./quit";
-import { liveWindow, messageOf, revealExistingWindow, type Shell } from "./shell";
+import { liveWindow, revealExistingWindow, type Shell } from "./shell";
 
 const SEPARATOR: MenuItem = { type: "separator" };
 
@@ -93,7 +94,7 @@ async function exportWikiAsZip(shell: Shell): Promise<void> {
     });
   } catch (error) {
     const title = tMain("dialog.exportFailedTitle");
-    const detail = messageOf(error);
+    const detail = explainError(error);
     const options = { kind: "error", title, message: title, detail } as const;
     await messageBoxThemed(shell, mainWindow, options, async () => ({
       response: await desktop.showMessage({

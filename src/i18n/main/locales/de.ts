@@ -57,7 +57,6 @@ export default {
       "Dieses Backup ist beschädigt und lässt sich auch nicht teilweise wiederherstellen. Wähle ein anderes Backup.",
     restoreErr_BACKUP_ZIP_UNSUPPORTED:
       "Diese Art von ZIP-Datei kann Vrelka-Wiki nicht lesen. Wähle ein Backup, das Vrelka-Wiki erstellt hat.",
-    restoreDetails: "Details: {text}",
     restoreNotice_noManifest:
       "Dieses Backup enthält keine Prüfsummen (älteres Backup). Die Dateien konnten nicht auf Beschädigung geprüft werden.",
     restoreNotice_newerFormat:

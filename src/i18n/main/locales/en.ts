@@ -57,7 +57,6 @@ export default {
       "This backup is damaged and cannot be restored even in part. Choose another backup.",
     restoreErr_BACKUP_ZIP_UNSUPPORTED:
       "Vrelka-Wiki cannot read this kind of ZIP file. Choose a backup that Vrelka-Wiki has made.",
-    restoreDetails: "Details: {text}",
     restoreNotice_noManifest:
       "This backup contains no checksums (older backup). The files could not be checked for damage.",
     restoreNotice_newerFormat:
