@@ -7,11 +7,10 @@ import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireAppMenu } from "../frame/page/app-menu";
 import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { connectFeatures } from "../frame/page/features";
-import { readNote, saveNote, setProjectConfigPersistedHandler } from "../frame/page/filesystem";
+import { readNote, saveNote } from "../frame/page/filesystem";
 import { wireFixedLinks } from "../frame/page/fixed-links";
 import { followLanguagePacks } from "../frame/page/language";
 import { wireLanguageMenu } from "../frame/page/language-menu";
-import { applyPersistedProjectConfig } from "../frame/page/live-config";
 import { followMenuEvents } from "../frame/page/menu-events";
 import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
@@ -82,7 +81,6 @@ connectFeatures({
     showDiagnosticsDialog,
   },
 });
-setProjectConfigPersistedHandler(applyPersistedProjectConfig);
 
 connectWindowDrag();
 wireTitleBar();

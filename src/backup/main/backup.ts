@@ -1,5 +1,6 @@
 // Makes one backup of the open wiki at a time. A backup appears under its name only when it is whole and
 // has been read back; until then, and after every failure, all older ones stay as they are.
+
 import type { Stats } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
@@ -7,6 +8,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { moveIntoPlace } from "../../wiki/main/replace-file";
 import type { BackupOutcome } from "../common/channels";
 import { type BackupError, backupError, codeOf } from "./backup-error";
@@ -106,7 +108,7 @@ export function backupPathOf(config: ProjectConfig | null): string | null {
 
 /** Zero or less switches automatic backups off. */
 export function intervalDaysOf(config: ProjectConfig | null): number {
-  return Number(config?.backupIntervalDays ?? 1) || 0;
+  return readSetting(config, "backupIntervalDays");
 }
 
 async function makeBackupIfDue(order: BackupOrder, intervalDays: number): Promise<BackupOutcome> {

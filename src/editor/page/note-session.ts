@@ -39,15 +39,13 @@ declare global {
   }
 }
 
-const DEFAULT_AUTOSAVE_SECONDS = 30;
-
 let session: Session | null = null;
 /** Tells opened texts apart, also those without a path. */
 let generation = 0;
 let runningSave: RunningSave | null = null;
 /** The text that was to be saved again while a save ran. */
 let followUp: Session | null = null;
-let autosaveSeconds = DEFAULT_AUTOSAVE_SECONDS;
+let autosaveSeconds = 0;
 let autosaveTimer: ReturnType<typeof setTimeout> | undefined;
 
 export const isDirty = (): boolean => session?.dirty ?? false;

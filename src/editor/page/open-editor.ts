@@ -1,5 +1,6 @@
 // Opens a note, an inbox entry or a draft in the editor.
 import type { FrontMatter, WrittenNote } from "../../wiki/common/records";
+import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
 import { type EditorPage, mountEditor, moveEditor, openView } from "./current-editor";
 import { editorServices } from "./editor-services";
@@ -12,6 +13,8 @@ import {
   waitForSaveOf,
 } from "./note-session";
 import { startBelowHeading } from "./writing-start";
+
+const AUTO_SAVE = WIKI_SETTINGS.editor.standard.autoSave;
 
 export interface OpenNoteOptions extends EditorPage, Partial<EditorSettings> {
   relPath: string;
@@ -40,7 +43,7 @@ export interface OpenedNote {
  * holds this version of the note, or unsaved text of it, moves into the new page as it is.
  */
 export async function openNoteInEditor(options: OpenNoteOptions): Promise<OpenedNote | null> {
-  const { relPath, shouldMount, onSaved, onSaveError, autoSaveSeconds = 30 } = options;
+  const { relPath, shouldMount, onSaved, onSaveError, autoSaveSeconds = AUTO_SAVE } = options;
   await waitForSaveOf(relPath);
   const versionBefore = getOpenVersion();
   const note = await editorServices().readNote(relPath);

@@ -4,6 +4,7 @@
 import { currentSlug, shownNoteRelPath } from "./current-route";
 import { features } from "./features";
 import { setProjectSetting } from "./filesystem";
+import { wikiSetting } from "./live-config";
 import { activeUiDesign } from "./render";
 import { d4ActiveFolderRelPath, setD4ActiveFolder } from "./sidebar";
 import { collapseGroups, els, expandGroups, state } from "./state";
@@ -85,7 +86,7 @@ export function collapseAllCategories(): void {
 
 /** Only wikis that start as they were left remember what is collapsed. */
 export function persistCollapsedGroups(): void {
-  if (state.project.config?.categoryStartupBehavior !== "restore") return;
+  if (wikiSetting("categoryStartupBehavior") !== "restore") return;
   setProjectSetting("savedCollapsedGroups", [...state.collapsedGroups]).catch(() => {});
 }
 

@@ -6,18 +6,28 @@ import {
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "../../editor/page/editor";
-import type { ProjectConfig } from "../../wiki/common/records";
+import { followSettings, wikiSetting } from "./live-config";
 
-const AUTOSAVE_SECONDS = 30;
-
-export function applyEditorPreferences(config: ProjectConfig): void {
-  const editor = editorConfig(config);
-  setLineNumbersEnabled(editor.lineNumbers !== false);
-  setHighlightActiveLineEnabled(editor.highlightActiveLine !== false);
-  setAutoCloseBracketsEnabled(editor.autoCloseBrackets !== false);
-  setAutoSaveSeconds(Number(editor.autoSave ?? AUTOSAVE_SECONDS));
-  setTabSizeValue(editor.tabSize);
+/** For an editor that is about to open. */
+export function editorOptions() {
+  const { autoSave, tabSize, lineNumbers, highlightActiveLine, autoCloseBrackets } =
+    wikiSetting("editor");
+  return {
+    autoSaveSeconds: autoSave,
+    tabSize,
+    lineNumbers,
+    highlightActiveLine,
+    autoCloseBrackets,
+  };
 }
 
-export const editorConfig = (config: ProjectConfig): Record<string, unknown> =>
-  (config.editor as Record<string, unknown> | undefined) ?? {};
+/** For the editor that is open. */
+export function followEditorSettings(): void {
+  followSettings(["editor"], ({ editor }) => {
+    setLineNumbersEnabled(editor.lineNumbers);
+    setHighlightActiveLineEnabled(editor.highlightActiveLine);
+    setAutoCloseBracketsEnabled(editor.autoCloseBrackets);
+    setAutoSaveSeconds(editor.autoSave);
+    setTabSizeValue(editor.tabSize);
+  });
+}

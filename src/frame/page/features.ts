@@ -245,17 +245,11 @@ export interface PluginFeatures {
   sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
 }
 
-/** How changes made in the settings window reach the main window. */
+/** What the settings window asks of the main window. */
 export interface SettingsContext {
   /** Id of a section; null opens the first one. */
   initialSection: string | null;
   projectPath: string | null;
-  /** For the configuration that the window has loaded, and for every one that was saved. */
-  onConfigChange(config: ProjectConfig): void;
-  onEditorLineNumbersChange(enabled: boolean): void;
-  onEditorHighlightLineChange(enabled: boolean): void;
-  onEditorAutoCloseBracketsChange(enabled: boolean): void;
-  onDefaultViewModeChange(mode: "split" | "editor" | "preview"): void;
   /**
    * Runs `openWiki` when the page's work may be left; `openWiki` answers whether another wiki
    * really opens. Until then nothing unsaved is given up.
@@ -263,7 +257,6 @@ export interface SettingsContext {
   leaveForWikiSwitch(openWiki: () => Promise<boolean>): Promise<boolean>;
   onProjectPathChange(path: string): void;
   onShowShortcuts(): void;
-  onWikiNameChange(name: string): void;
   /** The settings window closes itself first. */
   onOpenNote(relPath: string): Promise<void>;
 }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { getProject, setProject } from "./app-state";
 import {
   bumpSearchDocumentsRevision,
   createNote,
   getSearchDocuments,
   renameEntry,
   saveNote,
-  setProjectConfigPersistedHandler,
   setProjectSetting,
 } from "./filesystem";
 
@@ -84,9 +84,8 @@ test("a save conflict is told by its code, other failures pass unchanged", async
 });
 
 test("a saved configuration is applied before the caller goes on", async () => {
-  const applied: unknown[] = [];
-  setProjectConfigPersistedHandler((config) => applied.push(config));
+  setProject({ path: "/wiki", config: {} });
   fs.setProjectSetting.mockResolvedValue({ saved: true, config: { sidebarWidth: 300 } });
   await setProjectSetting("sidebarWidth", 300);
-  expect(applied).toEqual([{ sidebarWidth: 300 }]);
+  expect(getProject().config).toEqual({ sidebarWidth: 300 });
 });

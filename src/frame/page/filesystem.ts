@@ -3,6 +3,7 @@
 
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { NoteNode, ProjectConfig, SearchDocument, TreeNode } from "../../wiki/common/records";
+import { adoptConfig } from "./live-config";
 
 type Fs = typeof vrelkaAPI.fs;
 
@@ -14,13 +15,6 @@ let searchDocsRevision: number | null = null;
 let cachedSearchDocs: { revision: number; documents: SearchDocument[] } | null = null;
 let inFlightSearchDocs: { revision: number | null; answer: Promise<SearchDocument[]> } | null =
   null;
-let persistedConfigHandler: ((config: ProjectConfig) => unknown) | null = null;
-
-export function setProjectConfigPersistedHandler(
-  handler: ((config: ProjectConfig) => unknown) | null,
-): void {
-  persistedConfigHandler = handler;
-}
 
 /** All views of one revision share one request: the answer holds the text of every note. */
 export function getSearchDocuments(): Promise<SearchDocument[]> {
@@ -158,7 +152,7 @@ function savingConfig<Member extends ConfigMember>(member: Member): Fs[Member] {
   const send = forward(member) as Send;
   return (async (...given) => {
     const result = (await send(...given)) as { config?: ProjectConfig } | undefined;
-    if (result?.config) persistedConfigHandler?.(result.config);
+    if (result?.config) adoptConfig(result.config);
     return result;
   }) as Send as Fs[Member];
 }

@@ -4,10 +4,10 @@ import { escapeHtml } from "../../editor/common/escape-html";
 import { getLanguage, getSupportedLanguages, setLanguage, t } from "../../i18n/page/i18n";
 import { closeHtmlContextMenu, createHtmlContextMenu } from "./context-menu";
 import { refreshLanguageDependentUi, updateDynamicI18nTexts } from "./language";
+import { updateWikiSettings } from "./live-config";
 import { hasJustClosedItsMenu, rememberDismissal } from "./menu-button";
 import { openSettingsWindow } from "./settings-opener";
 import { els } from "./state";
-import { updateWikiSettings } from "./wiki-settings";
 
 /** Leads to the settings, where further languages are installed. */
 const MORE_LANGUAGES = "__more";

@@ -6,7 +6,7 @@ import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
 import { repaintBackupStatus } from "./backup-status";
 import { features } from "./features";
 import { localizeKeyCombo } from "./key-names";
-import { updateAppBranding } from "./live-config";
+import { updateWikiSettings } from "./live-config";
 import {
   refreshIncomingSidebarCount,
   renderCurrentRouteAfterDataChange,
@@ -15,13 +15,12 @@ import {
 import { updateBurgerButtonLabel } from "./sidebar";
 import { els, state } from "./state";
 import { relabelStatusBar } from "./status-bar";
-import { setTitlebarMaximizeState, updateThemeButtonTitle } from "./title-bar";
+import { setTitlebarMaximizeState, showWikiName, updateThemeButtonTitle } from "./title-bar";
 import { relabelUpdateStatus } from "./update-toast";
-import { updateWikiSettings } from "./wiki-settings";
 
 /** Runs right after the engine, which has just written over some of these texts. */
 export function updateDynamicI18nTexts(): void {
-  updateAppBranding();
+  showWikiName();
   updateBurgerButtonLabel();
   setTitlebarMaximizeState();
   updateThemeButtonTitle();

@@ -7,6 +7,7 @@ import { currentSlug, shownDraft } from "./current-route";
 import { features } from "./features";
 import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
 import { showsOpenNote } from "./focus-mode";
+import { wikiSetting } from "./live-config";
 import { activeUiDesign, render } from "./render";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setCollapsedGroups, state } from "./state";
@@ -27,12 +28,11 @@ export async function refreshAll(): Promise<void> {
   bumpSearchDocumentsRevision();
   setTree(await getTree());
   if (isInitialLoad) {
-    const config = state.project.config;
     setCollapsedGroups(
       initialCollapsedGroups(
         state.tree,
-        config?.categoryStartupBehavior,
-        config?.savedCollapsedGroups,
+        wikiSetting("categoryStartupBehavior"),
+        wikiSetting("savedCollapsedGroups"),
       ),
     );
     isInitialLoad = false;

@@ -1,24 +1,15 @@
-// Opens the settings window and carries its changes into the running page.
-import {
-  setAutoCloseBracketsEnabled,
-  setHighlightActiveLineEnabled,
-  setLineNumbersEnabled,
-} from "../../editor/page/editor";
+// Opens the settings window, and hands it what it asks of the running page.
 import { t } from "../../i18n/page/i18n";
-import type { ProjectConfig } from "../../wiki/common/records";
 import { showAboutDialog } from "./about-dialog";
-import { setProject, setProjectConfig } from "./app-state";
+import { setProject } from "./app-state";
 import { showMessageDialog } from "./dialog";
-import { applyEditorPreferences } from "./editor-preferences";
 import { features, type SettingsContext } from "./features";
 import { readNote } from "./filesystem";
 import { leaveCurrentRoute } from "./leave-guard";
-import { applyAccent, updateAppBranding } from "./live-config";
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
-import { applyIncomingSidebarVisibility, syncLockWikiButtonVisibility } from "./sidebar";
-import { els, setViewMode, state } from "./state";
+import { els, state } from "./state";
 
 /** Called once, when the page loads. */
 export function wireSettingsAndHelpButtons(): void {
@@ -39,31 +30,13 @@ function settingsContext(initialSection: string | null): SettingsContext {
   return {
     initialSection,
     projectPath: state.project.path,
-    onConfigChange: adoptConfig,
-    onEditorLineNumbersChange: setLineNumbersEnabled,
-    onEditorHighlightLineChange: setHighlightActiveLineEnabled,
-    onEditorAutoCloseBracketsChange: setAutoCloseBracketsEnabled,
-    onDefaultViewModeChange(mode) {
-      setViewMode(mode);
-      features.note.applyViewMode();
-    },
     leaveForWikiSwitch: leaveCurrentRoute,
     onProjectPathChange(path) {
       if (state.project.path) setProject({ ...state.project, path });
     },
     onShowShortcuts: showShortcutsCheatsheet,
-    onWikiNameChange: updateAppBranding,
     onOpenNote: openNoteOfLog,
   };
-}
-
-function adoptConfig(config: ProjectConfig): void {
-  if (state.project.path) setProjectConfig(config);
-  applyAccent();
-  applyEditorPreferences(config);
-  applyIncomingSidebarVisibility(config);
-  syncLockWikiButtonVisibility(config);
-  updateAppBranding();
 }
 
 /** The log of the plugins also names notes that are gone. */

@@ -2,10 +2,9 @@
 // is a drawer over the content, in wide ones it collapses and frees its space.
 
 import { t } from "../../i18n/page/i18n";
-import type { ProjectConfig } from "../../wiki/common/records";
 import { features } from "./features";
 import { setProjectSetting } from "./filesystem";
-import { els, state } from "./state";
+import { els } from "./state";
 
 /** The widest window in which the sidebar is a drawer; the sheets know the same number. */
 const DRAWER_WINDOW_WIDTH = 900;
@@ -77,16 +76,12 @@ export async function setD4NotesColumnWidth(px: number): Promise<void> {
   await setProjectSetting("d4NotesColumnWidth", features.navigation.applyD4NotesColumnWidth(px));
 }
 
-export function applyIncomingSidebarVisibility(
-  config: ProjectConfig | null = state.project.config,
-) {
-  const incoming = config?.incoming as { showInSidebar?: unknown } | undefined;
+export function showIncomingLink(visible: boolean): void {
   const item = els.incomingLink.closest("li");
-  if (item) item.hidden = incoming?.showInSidebar === false;
+  if (item) item.hidden = !visible;
 }
 
-export function syncLockWikiButtonVisibility(config: ProjectConfig | null = state.project.config) {
-  const appLock = config?.appLock as { enabled?: unknown } | undefined;
+export function showLockButton(visible: boolean): void {
   const button = document.getElementById("btnLockWiki");
-  if (button) button.hidden = !appLock?.enabled;
+  if (button) button.hidden = !visible;
 }

@@ -4,32 +4,24 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
-import type { ProjectConfig } from "../../wiki/common/records";
 import { setProject } from "./app-state";
 import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
 import { currentSlug } from "./current-route";
-import { applyEditorPreferences, editorConfig } from "./editor-preferences";
+import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { onIncomingCreated } from "./incoming";
 import { updateDynamicI18nTexts } from "./language";
-import {
-  applyAccent,
-  isStoredNotesColumnWidth,
-  isStoredSidebarWidth,
-  updateAppBranding,
-} from "./live-config";
+import { followSettings, wikiSetting } from "./live-config";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
-import { activeUiDesign, renderActiveIncoming } from "./render";
-import {
-  applyIncomingSidebarVisibility,
-  syncLockWikiButtonVisibility,
-  updateBurgerButtonLabel,
-} from "./sidebar";
+import { renderActiveIncoming } from "./render";
+import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
 import { wireSidebarContextMenuTriggers } from "./sidebar-context-menu";
-import { setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
+import { setViewMode, VIEW_MODES, type ViewMode } from "./state";
+import { showWikiName } from "./title-bar";
 import { initEllipsisTooltips } from "./tooltip";
+import { followDesign, followSizes } from "./wiki-look";
 
 declare global {
   interface DocumentEventMap {
@@ -41,35 +33,35 @@ declare global {
 /** Runs once, after every listener of the page is in place. */
 export async function init(): Promise<void> {
   setProject(await vrelkaAPI.getCurrentProject());
-  features.looks.applyThemeMode(openConfig().themeMode === "light" ? "light" : "dark");
-  await startLanguage(openConfig());
-  features.looks.applyUiDesign(activeUiDesign());
-  applyAccent();
-  void features.looks.syncPackDesign(openConfig(), { initial: true });
+  followSettings(["themeMode"], ({ themeMode }) => features.looks.applyThemeMode(themeMode));
+  await startLanguage();
+  followDesign();
   applySearchZonePlacement();
   applyTopbarActionsPlacement();
-  applyIncomingSidebarVisibility();
+  followSettings(["incoming"], ({ incoming }) => showIncomingLink(incoming.showInSidebar));
   wireLockButton();
   await features.lock.waitForUnlock();
 
   void features.system.showPendingDiagnosticNotice();
   void features.system.checkForUpdateAndRender();
-  applyAppearance(openConfig());
+  followSizes();
+  followEditorSettings();
   initEllipsisTooltips();
   wireSidebarContextMenuTriggers();
-  restoreSidebar(openConfig());
-  setViewMode(firstViewMode(openConfig()));
+  document.body.classList.toggle("sidebar-collapsed", wikiSetting("sidebarCollapsed"));
+  updateBurgerButtonLabel();
+  setViewMode(firstViewMode());
   followBackupStatus();
   onIncomingCreated(() => {
     void (currentSlug() === "incoming" ? renderActiveIncoming() : refreshIncomingSidebarCount());
   });
-  updateAppBranding();
-  features.sync.updateTitlebarSync();
+  followSettings(["wikiName"], showWikiName);
+  followSettings(["sync"], () => features.sync.updateTitlebarSync());
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
 }
 
-async function startLanguage(config: ProjectConfig): Promise<void> {
+async function startLanguage(): Promise<void> {
   // The back end needs the language for its menu, tray, dialogs and the spell checker.
   document.addEventListener("vrelka-wiki:language-changed", ({ detail }) => {
     vrelkaAPI.i18n.setLanguage(detail.language).catch(() => {});
@@ -77,12 +69,12 @@ async function startLanguage(config: ProjectConfig): Promise<void> {
   // The packs come first, so that a stored language of a pack is known.
   const packs = await vrelkaAPI.i18n.getPacks().catch(() => []);
   registerLanguagePacks(packs as PageLanguagePack[]);
-  initI18n(config.language);
+  initI18n(wikiSetting("language"));
   updateDynamicI18nTexts();
 }
 
 function wireLockButton(): void {
-  syncLockWikiButtonVisibility();
+  followSettings(["appLock"], ({ appLock }) => showLockButton(appLock.enabled));
   document.addEventListener("vrelka-wiki:lock-now", () => {
     void features.lock.waitForUnlock({ force: true });
   });
@@ -96,28 +88,8 @@ function wireLockButton(): void {
   });
 }
 
-function applyAppearance(config: ProjectConfig): void {
-  features.looks.applySidebarDensity(config.sidebarDensity);
-  features.looks.applyReadingWidth(config.readingWidthEnabled, config.readingWidthKey);
-  features.looks.applySettingsBlur(config.settingsBlur);
-  features.looks.applyEditorFontSize(config.editorFontSize);
-  applyEditorPreferences(config);
-}
-
-function restoreSidebar(config: ProjectConfig): void {
-  const { navigation } = features;
-  const { sidebarWidth, d4NotesColumnWidth } = config;
-  document.body.classList.toggle("sidebar-collapsed", config.sidebarCollapsed === true);
-  updateBurgerButtonLabel();
-  // Without a stored width the sheet of the design gives one, also after a change of design.
-  if (isStoredSidebarWidth(sidebarWidth)) navigation.applySidebarWidth(sidebarWidth);
-  if (isStoredNotesColumnWidth(d4NotesColumnWidth)) {
-    navigation.applyD4NotesColumnWidth(d4NotesColumnWidth);
-  }
-}
-
-export function firstViewMode(config: ProjectConfig): ViewMode {
-  const stored = editorConfig(config).defaultViewMode || config.viewMode;
+function firstViewMode(): ViewMode {
+  const stored = wikiSetting("editor").defaultViewMode || wikiSetting("viewMode");
   return VIEW_MODES.find((mode) => mode === stored) ?? "split";
 }
 
@@ -136,6 +108,3 @@ function followBackupStatus(): void {
     () => {},
   );
 }
-
-/** Read anew after every wait: other steps may have saved a change meanwhile. */
-const openConfig = (): ProjectConfig => state.project.config ?? {};

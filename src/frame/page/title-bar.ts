@@ -2,8 +2,8 @@
 // the desktop moves the window and maximises it on a double click.
 import { t } from "../../i18n/page/i18n";
 import { features } from "./features";
+import { updateWikiSettings, wikiSetting } from "./live-config";
 import { els } from "./state";
-import { updateWikiSettings } from "./wiki-settings";
 import {
   close,
   isMaximized,
@@ -44,6 +44,16 @@ export function setTitlebarMaximizeState(isMaximized = titlebarIsMaximized): voi
   els.btnWinMaximize.classList.toggle("is-maximized", isMaximized);
   els.btnWinMaximize.title = label;
   els.btnWinMaximize.setAttribute("aria-label", label);
+}
+
+export function showWikiName(): void {
+  const name = wikiSetting("wikiName").trim();
+  const text = name ? t("app.titlebar.wikiOf", { name }) : "Vrelka-Wiki";
+  const element = document.getElementById("appTitlebarAppName");
+  if (element) element.textContent = text;
+  document
+    .getElementById("titlebarWikiSwitchBtn")
+    ?.setAttribute("aria-label", t("app.titlebar.wikiSwitchAria", { name: text }));
 }
 
 /** Names the mode that a click leads to. */

@@ -12,12 +12,12 @@ const tree = [folder("A", folder("A/B", folder("A/B/C"))), folder("D", folder("D
 const all = ["A", "A/B", "A/B/C", "D", "D/E"];
 
 test.each([
-  ["allOpen", undefined, []],
-  ["topLevelOpen", undefined, ["A/B", "A/B/C", "D/E"]],
+  ["allOpen", null, []],
+  ["topLevelOpen", null, ["A/B", "A/B/C", "D/E"]],
   ["restore", ["D", "gone"], ["D", "gone"]],
-  ["restore", undefined, all],
+  ["restore", null, all],
   ["closed", ["D"], all],
-  [undefined, undefined, all],
+  [undefined, null, all],
 ])("%s with %j saved collapses %j", (behavior, saved, collapsed) => {
   expect([...initialCollapsedGroups(tree, behavior, saved)]).toEqual(collapsed);
 });

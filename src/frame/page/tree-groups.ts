@@ -4,11 +4,11 @@ import type { TreeNode } from "../../wiki/common/records";
 export function initialCollapsedGroups(
   tree: TreeNode[],
   behavior: unknown,
-  savedCollapsedGroups: unknown,
+  savedCollapsedGroups: string[] | null,
 ): Set<string> {
   if (behavior === "allOpen") return new Set();
   if (behavior === "topLevelOpen") return new Set(collectSubGroupRelPaths(tree));
-  if (behavior === "restore" && Array.isArray(savedCollapsedGroups)) {
+  if (behavior === "restore" && savedCollapsedGroups) {
     return new Set(savedCollapsedGroups);
   }
   return new Set(collectAllGroupRelPaths(tree));

@@ -4,9 +4,9 @@ import { Columns2, Eye, MoveVertical, PencilLine } from "lucide-static";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import { type Work, workInTurns } from "../../editor/common/steps";
 import type { OpenTextOptions } from "../../editor/page/editor";
-import { editorConfig } from "../../frame/page/editor-preferences";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
+import { wikiSetting } from "../../frame/page/live-config";
 import { countTextInSteps } from "../../frame/page/markdown-text";
 import { applyNoteDatesPlacement } from "../../frame/page/placements";
 import { els, setViewMode, state, VIEW_MODES } from "../../frame/page/state";
@@ -131,7 +131,7 @@ export function showTextPage(parts: TextPageParts, dateLine: string): TextPage {
       editorContainer,
       previewContainer,
       projectPath: state.project.path,
-      tabSize: Number(editorConfig(state.project.config ?? {}).tabSize) || 2,
+      tabSize: wikiSetting("editor").tabSize,
       getNoteIndex: noteIndex,
       onCursorActivity({ line, column }) {
         position = { line, column };

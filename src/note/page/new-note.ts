@@ -1,4 +1,5 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
+
 import { focusEditor, getOpenRelPath, insertAtCursor, isDirty } from "../../editor/page/editor";
 import { setTree } from "../../frame/page/app-state";
 import {
@@ -15,6 +16,7 @@ import { showFailure } from "../../frame/page/failure-dialog";
 import { features, type TemplateChoice } from "../../frame/page/features";
 import { createNote, flattenNotes, getTree } from "../../frame/page/filesystem";
 import { leaveCurrentRoute } from "../../frame/page/leave-guard";
+import { wikiSetting } from "../../frame/page/live-config";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { refreshAll } from "../../frame/page/refresh";
@@ -107,13 +109,12 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
 
 /** Cancelling the choice of a template leads back to the title. */
 async function askTitleAndTemplate(): Promise<{ title: string; template: TemplateChoice } | null> {
-  const editor = state.project.config?.editor as { askTemplateOnNewNote?: unknown } | undefined;
+  const { askTemplateOnNewNote } = wikiSetting("editor");
   let proposal = t("templates.newNoteTitle");
   for (;;) {
     const title = await promptForUniqueNoteTitle(proposal);
     if (title === null) return null;
-    const isAsked = editor?.askTemplateOnNewNote !== false;
-    const template = isAsked ? await showTemplatePickerModal() : defaultTemplate();
+    const template = askTemplateOnNewNote ? await showTemplatePickerModal() : defaultTemplate();
     if (template) return { title, template };
     proposal = title;
   }

@@ -14,7 +14,7 @@ import { setActiveNav } from "../../frame/page/active-nav";
 import { setTree } from "../../frame/page/app-state";
 import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
 import { shownNoteRelPath } from "../../frame/page/current-route";
-import { editorConfig } from "../../frame/page/editor-preferences";
+import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
 import { findNode, getTree, readNote } from "../../frame/page/filesystem";
 import { focusCurrentWritingArea, isFocusMode } from "../../frame/page/focus-mode";
@@ -129,20 +129,14 @@ function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
 }
 
 function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote | null> {
-  const { path, config } = state.project;
-  const editor = editorConfig(config ?? {});
   return openNoteInEditor({
     relPath: page.note.relPath,
     editorContainer: page.editorContainer,
     previewContainer: page.previewContainer,
-    projectPath: path,
+    projectPath: state.project.path,
     getNoteIndex: noteIndex,
     shouldMount: isCurrent,
-    tabSize: Number(editor.tabSize) || 2,
-    autoSaveSeconds: Number(editor.autoSave ?? 30),
-    lineNumbers: editor.lineNumbers !== false,
-    highlightActiveLine: editor.highlightActiveLine !== false,
-    autoCloseBrackets: editor.autoCloseBrackets !== false,
+    ...editorOptions(),
     onChange: (_dirty, text) => {
       page.saveState.show();
       if (text !== undefined) page.figures.count(text);

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setProject, setProjectConfig } from "../../frame/page/app-state";
-import { setProjectConfigPersistedHandler } from "../../frame/page/filesystem";
+import { setProject } from "../../frame/page/app-state";
 import { state } from "../../frame/page/state";
 import { bindDashboardTipButton } from "./dashboard-tips";
 
@@ -13,7 +12,6 @@ const save = vi.hoisted(() => {
 
 test("each click shows the next tip until a click beside it or Escape", async () => {
   setProject({ path: "/wiki", config: {} });
-  setProjectConfigPersistedHandler(setProjectConfig);
   save.mockImplementation(async (key: string, value: unknown) => ({
     config: { ...state.project.config, [key]: value },
   }));

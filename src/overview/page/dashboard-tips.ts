@@ -56,7 +56,9 @@ export async function chooseDashboardTip(
 }
 
 async function persistDashboardTipState(changes: Partial<DashboardTipState>): Promise<void> {
-  for (const [key, value] of Object.entries(changes)) await setProjectSetting(key, value);
+  for (const [key, value] of Object.entries(changes)) {
+    await setProjectSetting(key as keyof DashboardTipState, value);
+  }
 }
 
 function getDashboardAppVersion(): Promise<string | undefined> {

@@ -1,26 +1,10 @@
 // Checks and merges what a page wants to change in the open wiki's configuration.
 import { tMain } from "../../i18n/main/i18n-main";
+import { settingsWrittenBy } from "../../wiki/common/settings";
 import { isRecord } from "../../wiki/main/object-utils";
 
-/** The sections that write these keys answer for their values; readers have defaults. */
-export const SETTINGS_UPDATE_KEYS: ReadonlySet<string> = new Set([
-  "accentKey",
-  "backupIntervalDays",
-  "backupPath",
-  "categoryStartupBehavior",
-  "customAccentColor",
-  "designAccents",
-  "editor",
-  "incoming",
-  "language",
-  "readingWidthEnabled",
-  "readingWidthKey",
-  "sidebarDensity",
-  "themeMode",
-  "viewMode",
-  "webClipper",
-  "wikiName",
-]);
+/** The sections answer for their values; whoever reads one gets the standard in place of nonsense. */
+const WRITABLE = settingsWrittenBy("settings");
 
 const MAX_PATCH_BYTES = 262_144;
 const MAX_DEPTH = 8;
@@ -34,7 +18,7 @@ export function requireSettingsPatch(patch: unknown): Record<string, unknown> {
   }
   const text: string | undefined = JSON.stringify(patch);
   if (text === undefined || Buffer.byteLength(text) > MAX_PATCH_BYTES) throw invalid();
-  if (!Object.keys(patch).every((key) => SETTINGS_UPDATE_KEYS.has(key))) throw invalid();
+  if (!Object.keys(patch).every((key) => WRITABLE.has(key))) throw invalid();
   return patch;
 }
 

@@ -2,8 +2,8 @@
 // keeps its own accent.
 import { escapeHtml } from "../../editor/common/escape-html";
 import { type AccentChoice, features } from "../../frame/page/features";
-import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/live-config";
-import { state } from "../../frame/page/state";
+import { wikiSetting } from "../../frame/page/live-config";
+import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/wiki-look";
 import { t } from "../../i18n/page/i18n";
 import { ACCENT_PALETTES, ACCENT_SWATCH_ORDER, accentColors } from "../../looks/common/accents";
 import { row, textInput } from "./settings-controls";
@@ -89,8 +89,7 @@ export function wireAccent(el: HTMLElement, updateSetting: UpdateSetting): void 
 
 /** What the wiki keeps for the design that is on; null leaves the accent to the design. */
 function storedEntry(): unknown {
-  const accents = state.project.config?.designAccents as Record<string, unknown> | undefined;
-  return accents?.[activeAccentDesign()] ?? null;
+  return wikiSetting("designAccents")[activeAccentDesign()] ?? null;
 }
 
 function accentSwatchesHtml(activeKey: string): string {

@@ -7,6 +7,7 @@ import {
   THEME_MODE_PRESETS,
 } from "../../looks/common/presets";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { accentRow, wireAccent } from "./accent-choice";
 import { designGrid, wireDesigns } from "./design-choice";
 import { group, pane, row, segmented, toggle } from "./settings-controls";
@@ -56,7 +57,7 @@ export const renderAppearanceSection: RenderSection = (el, config, updateSetting
 function modeGroup(config: ProjectConfig): string {
   const mode = segmented({
     id: "stThemeMode",
-    value: config.themeMode === "light" ? "light" : "dark",
+    value: readSetting(config, "themeMode"),
     options: [
       { ...option("themeMode", THEME_MODE_PRESETS, "dark"), icon: "moon" },
       { ...option("themeMode", THEME_MODE_PRESETS, "light"), icon: "sun" },
@@ -64,18 +65,18 @@ function modeGroup(config: ProjectConfig): string {
   });
   const density = segmented({
     id: "stDensity",
-    value: config.sidebarDensity ?? "standard",
+    value: readSetting(config, "sidebarDensity"),
     options: options("density", SIDEBAR_DENSITY_PRESETS),
   });
   const widthLabel = t("settingsWin.appearance.readingWidthLabel");
   const limitsWidth = toggle({
     id: "stReadingWidthEnabled",
-    on: config.readingWidthEnabled === true,
+    on: readSetting(config, "readingWidthEnabled"),
     label: widthLabel,
   });
   const width = segmented({
     id: "stReadingWidth",
-    value: config.readingWidthKey ?? "standard",
+    value: readSetting(config, "readingWidthKey"),
     options: options("readingWidth", READING_WIDTH_PRESETS),
   });
   return group(

@@ -1,8 +1,10 @@
 // The wiki's backups: when and where they are made, what they hold, and how to get a wiki back.
+
 import type { BackupRunResult, BackupStatus } from "../../backup/common/channels";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { t } from "../../i18n/page/i18n";
+import { readSetting } from "../../wiki/common/settings";
 import { type BackupFeedback, restoreGroup, wireRestore } from "./backup-restore-card";
 import { diagnosticsGroup, wireDiagnostics } from "./diagnostics-card";
 import { onSelectChange } from "./select-list";
@@ -39,10 +41,10 @@ export const renderBackupSection: RenderSection = async (
     : vrelkaAPI.getBackupStatus();
   const status = await Promise.race([reading, pause(STATUS_PATIENCE_MS)]);
   if (!lifecycle.isCurrent()) return;
-  const path = typeof config.backupPath === "string" ? config.backupPath : "";
+  const path = readSetting(config, "backupPath");
   el.innerHTML = pane(
     `<div id="stBackupStatus" class="vks-col">${status ? stateOf(status, path, backupUiState) : readingState()}</div>` +
-      locationGroup(path, config.backupIntervalDays) +
+      locationGroup(path, readSetting(config, "backupIntervalDays")) +
       scopeGroup(),
     restoreGroup(path !== "") + diagnosticsGroup(),
   );
@@ -141,7 +143,7 @@ function messageOf(status: BackupStatus, { feedback }: BackupUiState) {
   return { message: feedback?.message ?? "", isError: false };
 }
 
-function locationGroup(path: string, intervalDays: unknown): string {
+function locationGroup(path: string, intervalDays: number): string {
   const folder = readonlyValue({
     id: "stBackupPath",
     text: path || t("settingsWin.backup.notSelected"),
@@ -149,7 +151,7 @@ function locationGroup(path: string, intervalDays: unknown): string {
   });
   const interval = select({
     id: "stBackupInterval",
-    value: intervalDays ?? 1,
+    value: intervalDays,
     options: [
       { value: 0, label: t("settingsWin.interval.off") },
       { value: 1, label: t("settingsWin.interval.daily") },

@@ -1,15 +1,17 @@
 // How the editor writes and looks. Every change reaches the open note at once.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { editorConfig } from "../../frame/page/editor-preferences";
-import { VIEW_MODES, type ViewMode } from "../../frame/page/state";
+import { features } from "../../frame/page/features";
+import { setViewMode, VIEW_MODES, type ViewMode } from "../../frame/page/state";
 import { getLanguage, type MessageKey, t } from "../../i18n/page/i18n";
+import { readSetting, WIKI_SETTINGS } from "../../wiki/common/settings";
 import { onSelectChange } from "./select-list";
 import { group, measure, pane, row, select, toggle } from "./settings-controls";
-import type { RenderSection, SectionContext } from "./settings-section";
+import type { RenderSection } from "./settings-section";
 import { onFieldChange, onToggle } from "./settings-wiring";
 
-const AUTO_SAVE = { min: 0, max: 300, standard: 30 };
-const TAB_SIZE = { min: 1, max: 8, standard: 2 };
+const { standard } = WIKI_SETTINGS.editor;
+const AUTO_SAVE = { min: 0, max: 300, standard: standard.autoSave };
+const TAB_SIZE = { min: 1, max: 8, standard: standard.tabSize };
 
 const VIEW_MODE_LABELS: Record<ViewMode, MessageKey> = {
   split: "settingsWin.editor.viewModeSplit",
@@ -19,39 +21,43 @@ const VIEW_MODE_LABELS: Record<ViewMode, MessageKey> = {
 
 interface Switch {
   id: string;
-  key: string;
+  key:
+    | "autoCloseBrackets"
+    | "lineNumbers"
+    | "highlightActiveLine"
+    | "spellcheck"
+    | "askTemplateOnNewNote";
   label: string;
   note: string;
   /** Switches what the back end runs; it is switched back when saving fails. */
   apply?: (on: boolean) => Promise<unknown>;
-  onSaved?: (context: SectionContext) => (on: boolean) => void;
 }
 
-export const renderEditorSection: RenderSection = (el, config, updateSetting, context) => {
-  const editor = editorConfig(config);
+export const renderEditorSection: RenderSection = (el, config, updateSetting) => {
+  const editor = readSetting(config, "editor");
   const switches = editorSwitches();
   const switchRow = ({ id, key, label, note }: Switch) =>
-    row(label, note, toggle({ id, on: editor[key] !== false, label }));
+    row(label, note, toggle({ id, on: editor[key], label }));
   const [brackets, ...view] = switches.map(switchRow);
 
   const indentNote = t("settingsWin.editor.indentNote");
   const autoSave = measure({
     ...AUTO_SAVE,
     id: "stAutoSave",
-    value: numberOr(editor.autoSave, AUTO_SAVE.standard),
+    value: editor.autoSave,
     unit: t("settingsWin.editor.seconds"),
     step: 5,
   });
   const tabSize = measure({
     ...TAB_SIZE,
     id: "stTabSize",
-    value: numberOr(editor.tabSize, TAB_SIZE.standard),
+    value: editor.tabSize,
     unit: t("settingsWin.editor.spacesPerTab"),
     title: indentNote,
   });
   const viewMode = select({
     id: "stDefaultViewMode",
-    value: editor.defaultViewMode || config.viewMode || "split",
+    value: editor.defaultViewMode || readSetting(config, "viewMode"),
     options: VIEW_MODES.map((value) => ({ value, label: t(VIEW_MODE_LABELS[value]) })),
   });
   el.innerHTML = pane(
@@ -85,9 +91,10 @@ export const renderEditorSection: RenderSection = (el, config, updateSetting, co
   });
   onSelectChange(el, "stDefaultViewMode", async (value) => {
     await updateSetting({ editor: { defaultViewMode: value }, viewMode: value });
-    context.onDefaultViewModeChange(value as ViewMode);
+    setViewMode(value as ViewMode);
+    features.note.applyViewMode();
   });
-  for (const { id, key, apply, onSaved } of switches) {
+  for (const { id, key, apply } of switches) {
     onToggle(el, id, async (on) => {
       await apply?.(on);
       try {
@@ -96,7 +103,6 @@ export const renderEditorSection: RenderSection = (el, config, updateSetting, co
         await apply?.(!on);
         throw error;
       }
-      onSaved?.(context)(on);
     });
   }
 };
@@ -109,21 +115,18 @@ function editorSwitches(): Switch[] {
       key: "autoCloseBrackets",
       label: t("settingsWin.editor.autoCloseBracketsLabel"),
       note: t("settingsWin.editor.autoCloseBracketsNote"),
-      onSaved: (context) => context.onEditorAutoCloseBracketsChange,
     },
     {
       id: "stLineNumbers",
       key: "lineNumbers",
       label: t("settingsWin.editor.lineNumbersLabel"),
       note: t("settingsWin.editor.lineNumbersNote"),
-      onSaved: (context) => context.onEditorLineNumbersChange,
     },
     {
       id: "stHighlightLine",
       key: "highlightActiveLine",
       label: t("settingsWin.editor.highlightLineLabel"),
       note: t("settingsWin.editor.highlightLineNote"),
-      onSaved: (context) => context.onEditorHighlightLineChange,
     },
     {
       id: "stSpellcheck",
@@ -150,8 +153,4 @@ function spellcheckNote(): string {
 
 function limited(value: number, { min, max, standard }: typeof AUTO_SAVE): number {
   return Number.isNaN(value) ? standard : Math.min(max, Math.max(min, Math.round(value)));
-}
-
-function numberOr(value: unknown, standard: number): number {
-  return typeof value === "number" ? value : standard;
 }

@@ -2,6 +2,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { t } from "../../i18n/page/i18n";
 import type { CloseBehavior, WindowStartBehavior } from "../../shell/common/channels";
+import { readSetting } from "../../wiki/common/settings";
 import {
   feedbackLine,
   group,
@@ -43,16 +44,12 @@ export const renderGeneralSection: RenderSection = async (
   if (!isCurrent()) return;
 
   el.innerHTML = pane(
-    wikiGroup(config.wikiName, context.projectPath) +
-      startupGroup(config.categoryStartupBehavior, windowStart),
+    wikiGroup(readSetting(config, "wikiName"), context.projectPath) +
+      startupGroup(readSetting(config, "categoryStartupBehavior"), windowStart),
     systemStartGroup(autoStart) + behaviourGroup(closeBehavior, hasTray) + helpGroup(),
   );
 
-  onFieldChange(el, "stWikiName", async (field) => {
-    const wikiName = field.value.trim();
-    await updateSetting({ wikiName });
-    context.onWikiNameChange(wikiName);
-  });
+  onFieldChange(el, "stWikiName", (field) => updateSetting({ wikiName: field.value.trim() }));
   onClick(el, "stMoveProjectFolder", (button) =>
     whileBusy(button, t("settingsWin.general.copying"), () => moveWiki(el, context, isCurrent)),
   );
@@ -76,10 +73,10 @@ export const renderGeneralSection: RenderSection = async (
   onClick(el, "stOpenDiscussions", () => window.open(issuesAddress(), "_blank"));
 };
 
-function wikiGroup(name: unknown, path: string | null): string {
+function wikiGroup(name: string, path: string | null): string {
   const nameField = textInput({
     id: "stWikiName",
-    value: typeof name === "string" ? name : "",
+    value: name,
     placeholder: t("settingsWin.general.namePlaceholder"),
   });
   const location = [
@@ -98,10 +95,10 @@ function wikiGroup(name: unknown, path: string | null): string {
   );
 }
 
-function startupGroup(categories: unknown, windowStart: string): string {
+function startupGroup(categories: string, windowStart: string): string {
   const categoryChoice = radios({
     id: "stCategoryStartup",
-    value: categories ?? "closed",
+    value: categories,
     options: [
       { value: "closed", label: t("settingsWin.general.catClosed"), isDefault: true },
       { value: "restore", label: t("settingsWin.general.catRestore") },

@@ -1,12 +1,13 @@
 // The lock screen. While it is up, the page is out of use; only the back end can accept the password.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
 import { setAppChromeInert } from "../../frame/page/app-lock-chrome";
 import { focusContent } from "../../frame/page/content-focus";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
+import { wikiSetting } from "../../frame/page/live-config";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
-import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { AppLockVerifyResult } from "../../shell/common/channels";
 import { lockPauseMs } from "../../shell/common/lock-pause";
@@ -56,8 +57,7 @@ async function handleLockAcknowledgementFailure({ force }: { force: boolean }): 
 }
 
 function isLockEnabled(): boolean {
-  const appLock = state.project.config?.appLock as { enabled?: unknown } | undefined;
-  return appLock?.enabled === true;
+  return wikiSetting("appLock").enabled;
 }
 
 async function isLockConfirmed(): Promise<boolean> {

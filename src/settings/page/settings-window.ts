@@ -3,6 +3,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialog";
 import type { SettingsContext } from "../../frame/page/features";
+import { adoptConfig } from "../../frame/page/live-config";
 import { animateIn, animateOut } from "../../frame/page/motion";
 import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -31,7 +32,7 @@ export async function showSettingsWindow(context: SettingsContext): Promise<void
   const generation = settingsWindowOpenGeneration;
   closeActiveSettingsWindow?.({ immediate: true, restoreFocus: false });
   const [config, sections] = await Promise.all([loadConfig(), availableSections()]);
-  if (config) context.onConfigChange(config);
+  if (config) adoptConfig(config);
   if (generation === settingsWindowOpenGeneration) openWindow(context, config, sections);
 }
 
@@ -54,13 +55,13 @@ function openWindow(
   let config = loaded;
   let closing = false;
 
-  const adoptConfig = (saved: ProjectConfig) => {
+  const adoptSaved = (saved: ProjectConfig) => {
     config = saved;
-    context.onConfigChange(saved);
+    adoptConfig(saved);
   };
   const updateSetting: UpdateSetting = async (patch, { rethrow = false } = {}) => {
     try {
-      adoptConfig(await vrelkaAPI.settings.update(patch));
+      adoptSaved(await vrelkaAPI.settings.update(patch));
     } catch (error) {
       console.error("[Vrelka Wiki] Einstellung wurde nicht gespeichert:", error);
       showWindowNotice(overlay, t("settingsWin.saveFailed"));
@@ -72,7 +73,7 @@ function openWindow(
   const backupUiState: BackupUiState = { manualInProgress: false, feedback: null };
   const shared = {
     ...context,
-    adoptConfig,
+    adoptConfig: adoptSaved,
     backupUiState,
     onProjectPathChange(path: string) {
       shared.projectPath = path;

@@ -1,8 +1,10 @@
 // The one window in which the user works with the open wiki.
+
 import { MAIN_WINDOW_MEMBERS } from "../../bridge/common/main-window-members";
 import { channelsOf } from "../../bridge/common/member";
 import { connectWindow, sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
+import { readSetting } from "../../wiki/common/settings";
 import { readAppState } from "../../wiki/main/app-state";
 import { syncLockStateFromProjectConfig } from "./app-lock";
 import { handleCloseRequest } from "./close-request";
@@ -29,7 +31,7 @@ export function createMainWindow(shell: Shell): void {
   const { desktop, services } = shell;
   const behavior = getWindowStartBehavior();
   const bounds = behavior === "restore" ? getRestoredWindowBounds(desktop.screens()) : undefined;
-  const light = shell.currentProject.config?.themeMode === "light";
+  const light = readSetting(shell.currentProject.config, "themeMode") === "light";
   const window = desktop.createWindow({
     page: PAGE,
     preload: `${shell.paths.scripts}/main-window-bridge.js`,

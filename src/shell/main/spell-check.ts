@@ -1,5 +1,7 @@
 // Chooses the spell checker's language among those that have a dictionary.
+
 import { getMainLanguage, getSpellcheckLanguage } from "../../i18n/main/i18n-main";
+import { readSetting } from "../../wiki/common/settings";
 import { liveWindow, messageOf, type Shell } from "./shell";
 
 /** The best available language for a code, or nothing when none fits. */
@@ -33,6 +35,5 @@ export function applySpellCheck(shell: Shell): void {
 }
 
 function isSpellCheckWanted(shell: Shell): boolean {
-  const editor = shell.currentProject.config?.editor as { spellcheck?: unknown } | undefined;
-  return editor?.spellcheck !== false;
+  return readSetting(shell.currentProject.config, "editor").spellcheck;
 }

@@ -2,7 +2,7 @@
 // sync, which can't do without.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { applyPersistedProjectConfig } from "../../frame/page/live-config";
+import { adoptConfig } from "../../frame/page/live-config";
 import { t } from "../../i18n/page/i18n";
 import type { SyncSettingsView } from "../common/records";
 import type { SyncForm } from "./sync-form";
@@ -23,7 +23,7 @@ export function wirePassword(
 
   const persistAutoSyncSettings = async () => {
     const chosen = { enabled: auto.input.checked, intervalMinutes: Number(interval.value) };
-    applyPersistedProjectConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
+    adoptConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
   };
   const persistOrLog = () => {
     persistAutoSyncSettings().catch((error) => {

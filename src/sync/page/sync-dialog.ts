@@ -9,7 +9,7 @@ import {
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
-import { applyPersistedProjectConfig } from "../../frame/page/live-config";
+import { adoptConfig } from "../../frame/page/live-config";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
 import type {
@@ -50,7 +50,7 @@ export async function openSyncSettingsModal(): Promise<void> {
     console.error("[Vrelka Wiki] Sync-Einstellungen konnten nicht gelesen werden:", error);
     return;
   }
-  applyPersistedProjectConfig(settings.config);
+  adoptConfig(settings.config);
   if (features.lock.isAppLockActive()) return;
   // A second click may have been faster than the answer.
   closeManagedDialogs(".sync-overlay", { restoreFocus: false });
@@ -233,7 +233,7 @@ function revealConflicts(form: SyncForm): void {
 async function persistUrlAndUser(form: SyncForm): Promise<void> {
   const { url, username, allowSelfSigned } = currentCredentials(form);
   const settings = { url, username, allowSelfSigned };
-  applyPersistedProjectConfig((await vrelkaAPI.syncApi.saveSettings(settings)).config);
+  adoptConfig((await vrelkaAPI.syncApi.saveSettings(settings)).config);
 }
 
 function currentCredentials(form: SyncForm): SyncCredentials {

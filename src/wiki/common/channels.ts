@@ -27,6 +27,7 @@ import type {
   TreeNode,
   WrittenNote,
 } from "./records";
+import type { SettingKey } from "./settings";
 import type { TrashListItem } from "./trash-records";
 
 export interface WikiRequests {
@@ -34,7 +35,7 @@ export interface WikiRequests {
   "fs:getSearchDocuments": () => SearchDocument[];
   "fs:reorderChildren": (parentRelPath: string, orderedNames: string[]) => SavedConfig;
   "fs:setCategoryIcon": (relPath: string, icon: string) => SavedConfig;
-  "fs:setProjectSetting": (key: string, value: unknown) => SavedConfig;
+  "fs:setProjectSetting": (key: SettingKey, value: unknown) => SavedConfig;
   "fs:changeTemplate": (key: string, change: Record<string, unknown> | null) => SavedConfig;
   "fs:saveAttachment": (fileName: string, data: Uint8Array) => { fileName: string };
   "fs:deleteAttachment": (fileName: string) => { deleted: boolean };

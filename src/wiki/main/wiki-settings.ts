@@ -2,32 +2,11 @@
 // configuration as it was written.
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../common/records";
+import { settingsWrittenBy } from "../common/settings";
 import { isRecord, ownValue, withOwnValue } from "./object-utils";
 import { updateProjectConfig } from "./project";
 
-/** Everything else in the configuration has a guarded way in of its own. */
-export const PROJECT_SETTING_KEYS: ReadonlySet<string> = new Set([
-  "customTemplates",
-  "d4NotesColumnWidth",
-  "dashboardFeatureTipVersionsSeen",
-  "dashboardTipCompletedCycles",
-  "dashboardTipCycleRemaining",
-  "dashboardTipFirstStepsSeen",
-  "iconFavorites",
-  "iconRecent",
-  "noteScrollPositions",
-  "packDesign",
-  "packReopenSidebar",
-  "recentWikilinkTargets",
-  "savedCollapsedGroups",
-  "searchHistory",
-  "sidebarCollapsed",
-  "sidebarWidth",
-  "splitEditorWidth",
-  "syncScrollEnabled",
-  "uiDesign",
-  "viewMode",
-]);
+const WINDOW_SETTINGS = settingsWrittenBy("window");
 
 /** An empty icon removes the one that the category or note had. */
 export function setCategoryIcon(projectPath: string, relPath: string, icon: string): ProjectConfig {
@@ -76,8 +55,7 @@ export function setProjectSetting(
   if (typeof key !== "string") throw settingError("PROJECT_SETTING_KEY_INVALID", "keyText");
   // A silent refusal would let the page believe that the password protection was saved.
   if (key === "appLock") throw settingError("APP_LOCK_REQUEST_INVALID", "appLockOnly");
-  if (!PROJECT_SETTING_KEYS.has(key))
-    throw settingError("PROJECT_SETTING_KEY_INVALID", "keyInvalid");
+  if (!WINDOW_SETTINGS.has(key)) throw settingError("PROJECT_SETTING_KEY_INVALID", "keyInvalid");
   return updateProjectConfig(projectPath, (draft) => {
     draft[key] = value;
   });

@@ -1,10 +1,12 @@
 // Makes the first configuration of a new wiki of what the user has entered. The values come from a
 // page, so that each is checked and only known keys are taken.
+
 import { isSupportedLanguage, tMain } from "../../i18n/main/i18n-main";
 import { createAppLock, PASSWORD_LIMIT } from "../../shell/main/app-lock";
 import type { SyncSettings } from "../../sync/common/records";
 import { DEFAULT_SYNC_INTERVAL } from "../../sync/common/sync-intervals";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import type { WizardFinishPayload } from "../common/channels";
 
@@ -45,7 +47,8 @@ export function buildAppLock({
 export function resolveEditorConfig(editorConfig: unknown): Record<string, unknown> {
   const given = Object.entries(isRecord(editorConfig) ? editorConfig : {});
   const allowed = given.filter(([key]) => ALLOWED_WIZARD_EDITOR_KEYS.includes(key));
-  return { tabSize: 2, autoSave: 30, ...Object.fromEntries(allowed) };
+  const { tabSize, autoSave } = WIKI_SETTINGS.editor.standard;
+  return { tabSize, autoSave, ...Object.fromEntries(allowed) };
 }
 
 /** The order of the keys is that of the file. */

@@ -1,7 +1,9 @@
 // Sends the answers to the back end, which makes the wiki and closes this window.
+
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { focusedElement } from "../../frame/page/dialog-focus";
 import { applyI18n, getLanguage, t } from "../../i18n/page/i18n";
+import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { WizardFinishPayload } from "../common/channels";
 import { appLockAnswers, findAppLockFault, showAppLockError } from "./app-lock-fields";
 import { button, field, state, wizardApi } from "./page-state";
@@ -9,7 +11,7 @@ import { showStep } from "./steps";
 import { chosenInterval } from "./sync-options";
 import { currentSyncCombo, syncComboMatchesTested } from "./sync-step";
 
-const DEFAULT_EDITOR = { tabSize: 2, autoSave: 30 };
+const { tabSize, autoSave } = WIKI_SETTINGS.editor.standard;
 
 export async function finish({ skipSync }: { skipSync: boolean }): Promise<void> {
   const fault = findAppLockFault();
@@ -70,7 +72,7 @@ function collectAnswers(
   const server = { url, username, allowSelfSignedCertificate: allowSelfSigned, autoSync };
   return {
     projectPath,
-    editorConfig: { ...DEFAULT_EDITOR },
+    editorConfig: { tabSize, autoSave },
     wikiName: field("fWikiName").value.trim(),
     language: getLanguage(),
     accentKey,

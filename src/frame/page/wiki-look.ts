@@ -1,0 +1,75 @@
+// Puts on the page what the open wiki has chosen of its look, and follows every change of it.
+import type { ProjectConfig } from "../../wiki/common/records";
+import { currentSlug } from "./current-route";
+import { type AccentChoice, features } from "./features";
+import { followSettings, onSettingsChange } from "./live-config";
+import {
+  applyEditorToolbarPlacement,
+  applyNoteDatesPlacement,
+  applySearchZonePlacement,
+  applyTopbarActionsPlacement,
+} from "./placements";
+import { activeUiDesign, render } from "./render";
+import { updateBurgerButtonLabel } from "./sidebar";
+import { state } from "./state";
+import { resolveUiDesign } from "./ui-design";
+
+type Config = ProjectConfig | null;
+
+/** Design and accent: the lock screen wears them too. */
+export function followDesign(): void {
+  const { looks } = features;
+  followSettings(["uiDesign"], ({ uiDesign }) => looks.applyUiDesign(resolveUiDesign(uiDesign)));
+  followSettings(
+    ["accentKey", "customAccentColor", "designAccents", "packDesign", "themeMode", "uiDesign"],
+    () => looks.applyAccentPalette(...resolveAccentForActiveDesign()),
+  );
+  void looks.syncPackDesign(state.project.config, { initial: true });
+  onSettingsChange(["packDesign"], () => void looks.syncPackDesign(state.project.config));
+}
+
+/** What only the unlocked wiki shows. */
+export function followSizes(): void {
+  const { looks, navigation } = features;
+  followSettings(["sidebarDensity"], (settings) =>
+    looks.applySidebarDensity(settings.sidebarDensity),
+  );
+  followSettings(["readingWidthEnabled", "readingWidthKey"], (settings) =>
+    looks.applyReadingWidth(settings.readingWidthEnabled, settings.readingWidthKey),
+  );
+  followSettings(["settingsBlur"], ({ settingsBlur }) => looks.applySettingsBlur(settingsBlur));
+  followSettings(["editorFontSize"], (settings) =>
+    looks.applyEditorFontSize(settings.editorFontSize),
+  );
+  followSettings(["sidebarWidth", "uiDesign"], ({ sidebarWidth }) => {
+    if (sidebarWidth !== null) navigation.applySidebarWidth(sidebarWidth);
+  });
+  followSettings(["d4NotesColumnWidth", "uiDesign"], ({ d4NotesColumnWidth }) => {
+    if (d4NotesColumnWidth !== null) navigation.applyD4NotesColumnWidth(d4NotesColumnWidth);
+  });
+  onSettingsChange(["uiDesign"], rearrange);
+}
+
+/** The key under which the wiki stores the accent for the design that it shows. */
+export function activeAccentDesign(config: Config = state.project.config): string {
+  const design = resolveUiDesign(config?.uiDesign);
+  if (design !== "classic") return design;
+  const stored = features.looks.readPackConfig(config);
+  return features.looks.activePackKey() ?? (stored && !stored.pending ? stored.key : design);
+}
+
+export function resolveAccentForActiveDesign(config: Config = state.project.config): AccentChoice {
+  return features.looks.resolveAccentForDesign(config, activeAccentDesign(config));
+}
+
+function rearrange(): void {
+  // An open list hangs below the search field and would stay behind when the field moves.
+  features.search.closeSearchDropdown();
+  applySearchZonePlacement();
+  applyTopbarActionsPlacement();
+  updateBurgerButtonLabel();
+  applyNoteDatesPlacement();
+  applyEditorToolbarPlacement(activeUiDesign());
+  // Pages with an editor look the same in every design, and their text is not put at risk.
+  if (!/^(note|incoming|incoming-draft)\//.test(currentSlug())) void render();
+}

@@ -1,0 +1,137 @@
+// The settings that a wiki keeps in its configuration: who may write each one, and what holds while
+// the file names none. A setting that stands here can be saved, read and followed everywhere.
+import type { ProjectConfig } from "./records";
+
+/**
+ * "window": the main window, one at a time. "settings": the settings window, several at once.
+ * "request": a request of its own, which checks more. "file": nobody but the user, in the file.
+ */
+export type SettingWriter = "window" | "settings" | "request" | "file";
+
+export interface WikiSetting<Value> {
+  readonly writers: readonly SettingWriter[];
+  readonly standard: Value;
+  /** A stored value that it refuses counts as absent. */
+  readonly accepts: (value: unknown) => boolean;
+}
+
+export const WIKI_SETTINGS = {
+  wikiName: setting(["settings"], ""),
+  language: setting(["settings"], ""),
+  /** Its password is checked and stored by the back end alone. */
+  appLock: setting(["request"], { enabled: false }),
+
+  themeMode: choice(["settings"], "dark", "light"),
+  uiDesign: setting(["window"], "classic"),
+  accentKey: setting(["settings"], "orange"),
+  customAccentColor: setting(["settings"], ""),
+  designAccents: setting(["settings"], {} as Record<string, unknown>),
+  packDesign: setting(["window"], null as unknown, () => true),
+  packReopenSidebar: setting(["window"], false),
+  sidebarDensity: choice(["settings"], "standard", "kompakt", "gross"),
+  readingWidthEnabled: setting(["settings"], false),
+  readingWidthKey: choice(["settings"], "standard", "schmal", "breit"),
+  settingsBlur: setting(["file"], true),
+  editorFontSize: setting(["file"], 13),
+
+  sidebarCollapsed: setting(["window"], false),
+  /** Without widths of its own the style sheet of the design gives them. */
+  sidebarWidth: setting(["window"], null as number | null, isBetween(160, 480)),
+  d4NotesColumnWidth: setting(["window"], null as number | null, isBetween(180, 520)),
+  splitEditorWidth: setting(["window"], null as number | null, isBetween(0, Number.MAX_VALUE)),
+  categoryStartupBehavior: choice(["settings"], "closed", "restore", "topLevelOpen", "allOpen"),
+  savedCollapsedGroups: setting(["window"], null as string[] | null, Array.isArray),
+  childOrder: setting(["request"], {} as Record<string, unknown>),
+  categoryIcons: setting(["request"], {} as Record<string, unknown>),
+
+  editor: setting(["settings"], {
+    /** In seconds; 0 switches it off. */
+    autoSave: 30,
+    tabSize: 2,
+    /** Empty text stands for the mode that was used last. */
+    defaultViewMode: "",
+    autoCloseBrackets: true,
+    lineNumbers: true,
+    highlightActiveLine: true,
+    spellcheck: true,
+    askTemplateOnNewNote: true,
+  }),
+  viewMode: choice(["settings", "window"], "split", "editor", "preview"),
+  syncScrollEnabled: setting(["window"], true),
+  noteScrollPositions: setting(["window"], {} as Record<string, unknown>),
+  customTemplates: setting(["window"], [] as unknown[]),
+  iconFavorites: setting(["window"], [] as unknown[]),
+  iconRecent: setting(["window"], [] as unknown[]),
+  recentWikilinkTargets: setting(["window"], [] as unknown[]),
+  searchHistory: setting(["window"], [] as unknown[]),
+
+  dashboardFeatureTipVersionsSeen: setting(["window"], [] as unknown[]),
+  dashboardTipCompletedCycles: setting(["window"], 0),
+  dashboardTipCycleRemaining: setting(["window"], [] as unknown[]),
+  dashboardTipFirstStepsSeen: setting(["window"], [] as unknown[]),
+
+  backupPath: setting(["settings"], ""),
+  /** 0 switches automatic backups off. */
+  backupIntervalDays: setting(["settings"], 1),
+  sync: setting(["request"], { url: "", username: "" }),
+  incoming: setting(["settings"], { showInSidebar: true }),
+  webClipper: setting(["settings"], {} as Record<string, unknown>),
+};
+
+export type SettingKey = keyof typeof WIKI_SETTINGS;
+export type SettingValues = { [Key in SettingKey]: (typeof WIKI_SETTINGS)[Key]["standard"] };
+
+/** What the wiki has stored, or the standard. Records are completed entry by entry. */
+export function readSetting<Key extends SettingKey>(
+  config: ProjectConfig | null,
+  key: Key,
+): SettingValues[Key] {
+  const { standard, accepts }: WikiSetting<unknown> = WIKI_SETTINGS[key];
+  const stored = config?.[key];
+  const value = accepts(stored) ? completed(stored, standard) : standard;
+  return value as SettingValues[Key];
+}
+
+export function settingsWrittenBy(writer: SettingWriter): ReadonlySet<string> {
+  const all: [string, WikiSetting<unknown>][] = Object.entries(WIKI_SETTINGS);
+  return new Set(all.filter(([, { writers }]) => writers.includes(writer)).map(([key]) => key));
+}
+
+function setting<Value>(
+  writers: readonly SettingWriter[],
+  standard: Value,
+  accepts: (value: unknown) => boolean = (value) => isSameKind(value, standard),
+): WikiSetting<Value> {
+  return { writers, standard, accepts };
+}
+
+function choice<Value extends string>(
+  writers: readonly SettingWriter[],
+  standard: Value,
+  ...others: Value[]
+): WikiSetting<Value> {
+  return setting(writers, standard, (value) => [standard, ...others].includes(value as Value));
+}
+
+function isBetween(least: number, most: number): (value: unknown) => boolean {
+  return (value) => typeof value === "number" && value >= least && value <= most;
+}
+
+function completed(stored: unknown, standard: unknown): unknown {
+  if (!isRecord(stored) || !isRecord(standard)) return stored;
+  const fitting = Object.entries(standard).map(([key, value]) => [
+    key,
+    isSameKind(stored[key], value) ? stored[key] : value,
+  ]);
+  return { ...stored, ...Object.fromEntries(fitting) };
+}
+
+function isSameKind(value: unknown, standard: unknown): boolean {
+  if (Array.isArray(standard)) return Array.isArray(value);
+  if (isRecord(standard)) return isRecord(value);
+  return typeof value === typeof standard;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
