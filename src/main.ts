@@ -58,7 +58,7 @@ import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-
 import { serveAttachments } from "./wiki/main/attachment-address";
 import { filesystemRequests } from "./wiki/main/filesystem-ipc";
 import { knownWikiRequests } from "./wiki/main/known-projects-ipc";
-import { requireOpenPath } from "./wiki/main/project";
+import { requireOpenWiki } from "./wiki/main/project";
 import { wizardRequests } from "./wizard/main/wizard-ipc";
 
 declare const APPLICATION_VERSION: string;
@@ -103,7 +103,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     getMainWindow: () => shell.mainWindow,
     getWizardWindow: () => shell.wizardWindow,
     isAppLocked: () => shell.appLocked,
-    requireOpenWiki: () => requireOpenPath(shell.currentProject),
+    requireOpenWiki: () => requireOpenWiki(shell.currentProject),
     describeFailure,
   });
   const backups = connectBackups(() => shell);
@@ -158,9 +158,10 @@ function startFeatures(shell: Shell, system: System, backups: Backups, inbox: In
 
     wiki: () => ({
       ...filesystemRequests({
-        requireOpenWiki: () => requireOpenPath(shell.currentProject),
+        requireOpenWiki: () => requireOpenWiki(shell.currentProject),
         onProjectConfigLoaded,
         runExclusiveSyncMutation,
+        openFolder: (path) => shell.desktop.openPath(path),
       }),
       ...knownWikiRequests({
         getCurrentProject,

@@ -162,6 +162,7 @@ export const MAIN_WINDOW_MEMBERS = {
     restoreFromTrash: request("fs:restoreFromTrash", 1),
     deleteFromTrash: request("fs:deleteFromTrash", 1),
     emptyTrash: request("fs:emptyTrash", 0),
+    openTrashFolder: request("fs:openTrashFolder", 0),
   },
   syncApi: {
     getSettings: request("sync:getSettings", 0),

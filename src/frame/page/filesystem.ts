@@ -63,6 +63,7 @@ export const deleteAttachment = forward("deleteAttachment");
 export const collectNotesByTags = forward("collectNotesByTags");
 export const collectNoteSnapshots = forward("collectNoteSnapshots");
 export const getTrash = forward("listTrash");
+export const openTrashFolder = forward("openTrashFolder");
 
 export const reorderChildren = savingConfig("reorderChildren");
 export const setCategoryIcon = savingConfig("setCategoryIcon");

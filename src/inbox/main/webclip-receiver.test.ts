@@ -15,7 +15,7 @@ const request = (payload: unknown, changes = {}) =>
 
 async function start(options: Partial<WebClipReceiverOptions> = {}) {
   vi.spyOn(console, "log").mockImplementation(() => {});
-  const { path } = createTestWiki();
+  const { path } = createTestWiki({ ".wiki-config.json": "{}" });
   const receiver = startWebClipReceiver({
     userDataFolder: join(path, "settings"),
     getCurrentProject: () => ({ path }),

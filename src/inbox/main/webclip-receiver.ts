@@ -3,8 +3,10 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { dirname } from "node:path";
+import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
+import { requireWikiFolder } from "../../wiki/main/project";
 import type { IncomingEntry, WebClipperStatus } from "../common/records";
 import { receiveWebClip } from "./receive-clip";
 import {
@@ -162,7 +164,7 @@ function answerOneRequest(socket: Socket, store: (line: string) => IncomingEntry
       const { id, title, url, type, createdAt } = store(chunks.join("").trim());
       answer({ ok: true, entry: { id, title, url, type, createdAt } });
     } catch (error) {
-      refuse(messageOf(error));
+      refuse(explainError(error));
     }
   });
   socket.on("timeout", () => {
@@ -181,6 +183,7 @@ function storeClip(line: string, options: WebClipReceiverOptions): IncomingEntry
   const path = options.getCurrentProject()?.path;
   if (!path) throw new Error("Kein Vrelka-Wiki-Projekt geöffnet.");
   if (options.isAppLocked?.()) throw new Error("Vrelka-Wiki ist gesperrt.");
+  requireWikiFolder(path);
   const entry = receiveWebClip(path, payload);
   try {
     options.onCreated?.(entry);

@@ -7,7 +7,12 @@ import { showConfirmDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { showFailure } from "../../frame/page/failure-dialog";
-import { emptyTrash, getTrash, restoreFromTrash } from "../../frame/page/filesystem";
+import {
+  emptyTrash,
+  getTrash,
+  openTrashFolder,
+  restoreFromTrash,
+} from "../../frame/page/filesystem";
 import { refreshAll, updateTrashBadge } from "../../frame/page/refresh";
 import { currentRender, render } from "../../frame/page/render";
 import { showQuickFeedback } from "../../frame/page/toast";
@@ -49,6 +54,9 @@ export async function drawTrash(look: TrashLook): Promise<void> {
   shown = { page, state };
   if (content.entries.length === 0) {
     replaceContent(page);
+    page
+      .querySelector("#btnOpenTrashFolder")
+      ?.addEventListener("click", () => void openTrashFolder().catch(reportClosedFolder));
     return;
   }
   const { entries } = content;
@@ -112,9 +120,16 @@ async function redraw(): Promise<void> {
   await Promise.all([updateTrashBadge(), currentSlug() === "trash" && render()]);
 }
 
+const reportClosedFolder = (error: unknown) => showFailure(t("trash.openFolderFailed"), error);
+
 function unreadable(error: unknown): HTMLElement[] {
   return [
     element("h1", { class: "home-heading" }, t("trash.title")),
     element("p", { class: "overview-failure", role: "alert" }, readableIpcErrorMessage(error)),
+    element(
+      "button",
+      { type: "button", class: "btn", id: "btnOpenTrashFolder" },
+      t("trash.openFolder"),
+    ),
   ];
 }

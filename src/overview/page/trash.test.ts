@@ -17,6 +17,7 @@ const { fs } = vi.hoisted(() => {
     deleteFromTrash: vi.fn(async (_names: string[]) => ({})),
     restoreFromTrash: vi.fn(async (_name: string) => ({})),
     emptyTrash: vi.fn(async () => ({})),
+    openTrashFolder: vi.fn(async () => {}),
   };
   Object.assign(window, { vrelkaAPI: { fs } });
   return { fs };
@@ -108,4 +109,6 @@ test("an unreadable trash says why", async () => {
   expect(find('#contentScroll [role="alert"]').textContent).toBe(
     "Der Papierkorbindex ist beschädigt.",
   );
+  find("#btnOpenTrashFolder").click();
+  expect(fs.openTrashFolder).toHaveBeenCalledOnce();
 });

@@ -74,6 +74,8 @@ export interface WikiRequests {
   "fs:restoreFromTrash": (trashRelPath: string) => { relPath: string };
   "fs:deleteFromTrash": (trashRelPaths: string[]) => { ok: true; deleted: number };
   "fs:emptyTrash": () => { ok: true };
+  /** Shows the trash's folder in the desktop's file manager. */
+  "fs:openTrashFolder": () => undefined;
   "projects:getKnown": () => KnownWikis;
   "projects:switchTo": (projectPath: string) => SwitchAnswer;
   "projects:forget": (projectPath: string) => WikiFolderAnswer;

@@ -1,4 +1,4 @@
-import { rmSync, symlinkSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -9,7 +9,7 @@ import type { WikiRequests } from "../common/channels";
 import { finishBatches } from "./batch";
 import { filesystemRequests } from "./filesystem-ipc";
 import { readNoteRaw } from "./note-files";
-import { requireOpenPath } from "./project";
+import { requireOpenWiki as requireWiki } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 
 const CONFIG = ".wiki-config.json";
@@ -23,9 +23,10 @@ beforeEach(() => {
   wiki = createTestWiki({ [CONFIG]: "{}" });
   projectPath = wiki.path;
   isSyncing = false;
-  const requireOpenWiki = () => requireOpenPath({ path: projectPath, config: {} });
+  const requireOpenWiki = () => requireWiki({ path: projectPath, config: {} });
   const answers = filesystemRequests({
     requireOpenWiki,
+    openFolder: async () => {},
     async runExclusiveSyncMutation(operation) {
       if (isSyncing) throw new Error("busy");
       return operation();
@@ -213,7 +214,7 @@ test("work on many notes lets other requests go first, and leaves alone what the
 test("a file operation stands when the configuration cannot follow", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   wiki.write("A/S/n.md", "text");
-  rmSync(join(wiki.path, CONFIG));
+  wiki.write(CONFIG, "{");
   expect(await request("fs:renameEntry", "A/S", "T")).toEqual({ relPath: "A/T" });
   expect(await request("fs:deleteEntry", "A/T")).toEqual({ trashRelPath: "T" });
   expect(warn).toHaveBeenCalledTimes(2);
@@ -281,6 +282,23 @@ test("a malformed argument is refused before anything runs", async () => {
       message: `Ungültige Argumente für ${channel}: ${detail}`,
     });
   }
+});
+
+test("nothing is written where the wiki's drive is gone", async () => {
+  wiki.write("A/S/n.md", "text");
+  const folder = wiki.path;
+  renameSync(folder, `${folder}-drive`);
+  mkdirSync(folder);
+  onTestFinished(() => rmSync(`${folder}-drive`, { recursive: true }));
+  const writes: [keyof WikiRequests, unknown[]][] = [
+    ["fs:createMainCategory", ["A"]],
+    ["fs:saveAttachment", ["n.png", new Uint8Array(1)]],
+    ["fs:writeNote", ["A/S/n.md", "new"]],
+  ];
+  for (const [channel, args] of writes) {
+    await expect(request(channel, ...args), channel).rejects.toThrow("Laufwerk");
+  }
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test("changes of many notes wait for no sync, and without an open wiki only templates work", async () => {

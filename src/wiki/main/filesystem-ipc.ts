@@ -54,6 +54,7 @@ import { moveEntry, renameEntry, returnEntry } from "./rename-move";
 import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
 import { deleteEntry, deleteFromTrash, emptyTrash, listTrash, restoreFromTrash } from "./trash";
+import { requireTrashFolder } from "./trash-index";
 import { loadNotes } from "./wiki-listing";
 import {
   changeTemplate,
@@ -70,6 +71,8 @@ export interface FilesystemRequestOptions {
   onProjectConfigLoaded?: ProjectConfigListener;
   /** Held around every change of many notes. */
   runExclusiveSyncMutation: <T>(operation: () => Promise<T>) => Promise<T>;
+  /** In the desktop's file manager. */
+  openFolder: (path: string) => Promise<void>;
 }
 
 const PATH_OR_NAME = text("Pfad oder Name");
@@ -81,6 +84,7 @@ export function filesystemRequests({
   requireOpenWiki,
   onProjectConfigLoaded,
   runExclusiveSyncMutation,
+  openFolder,
 }: FilesystemRequestOptions): AnswersTo<`fs:${string}`> {
   /** Changes of many notes and a sync keep each other out. */
   function exclusively<Values extends unknown[], Value>(
@@ -254,5 +258,9 @@ export function filesystemRequests({
     "fs:restoreFromTrash": inWiki([PATH_OR_NAME], restoreFromTrash),
     "fs:deleteFromTrash": inWiki([textList(LIST)], deleteFromTrash),
     "fs:emptyTrash": inWiki([], emptyTrash),
+    "fs:openTrashFolder": inWiki([], async (projectPath) => {
+      await openFolder(requireTrashFolder(projectPath));
+      return undefined;
+    }),
   };
 }

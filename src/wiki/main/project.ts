@@ -1,6 +1,6 @@
 // The configuration file of a wiki, and the names of a wiki's own files and folders. Every module
 // reads and changes the configuration through here; nothing is cached.
-import { accessSync, constants, copyFileSync, lstatSync, readFileSync } from "node:fs";
+import { accessSync, constants, copyFileSync, existsSync, lstatSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -29,6 +29,26 @@ const CONFIG_ERRORS = {
 export function requireOpenPath({ path }: OpenProject): string {
   if (!path) throw new Error(tMain("err.noProject"));
   return path;
+}
+
+/** The same, for whatever reads or changes it. */
+export function requireOpenWiki(project: OpenProject): string {
+  const path = requireOpenPath(project);
+  requireWikiFolder(path);
+  return path;
+}
+
+/**
+ * Ask before anything is written: an unplugged drive can leave an empty folder, and whatever came
+ * into it would be hidden once the drive is back.
+ */
+export function requireWikiFolder(projectPath: string): void {
+  const isThere = [CONFIG_FILENAME, CONFIG_BACKUP_FILENAME].some((name) =>
+    existsSync(join(projectPath, name)),
+  );
+  if (isThere) return;
+  const error = new Error(tMain("err.fs.wikiGone", { path: projectPath }));
+  throw Object.assign(error, { code: "WIKI_GONE" });
 }
 
 /** Null when the folder is no wiki. A broken file is replaced from its copy when there is one. */

@@ -1,6 +1,6 @@
 // The trash folder of a wiki and the index beside its entries that says where each one came from.
 // Both must always agree: a trash whose index is damaged refuses every change.
-import { readdirSync, readFileSync } from "node:fs";
+import { lstatSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { atomicWriteFileSync, isAtomicTempFileName } from "./atomic-write";
@@ -9,6 +9,8 @@ import { TRASH_DIRNAME } from "./project";
 import { createTrashError } from "./trash-errors";
 
 export const TRASH_INDEX_FILE = "trash-index.json";
+
+const MAX_NAMES_IN_MESSAGE = 5;
 
 export interface TrashEntry {
   originalRelPath: string;
@@ -23,6 +25,13 @@ export function trashDirOf(projectPath: string): string {
   return join(resolve(projectPath), TRASH_DIRNAME);
 }
 
+/** A link in its place could open anything. */
+export function requireTrashFolder(projectPath: string): string {
+  const folder = trashDirOf(projectPath);
+  if (lstatSync(folder).isDirectory()) return folder;
+  throw new Error(tMain("err.fs.symlink"));
+}
+
 /** Entries whose file is gone are rests of an interrupted operation and left out. */
 export function readTrashIndex(trashDir: string): TrashIndex {
   let text: string;
@@ -32,8 +41,10 @@ export function readTrashIndex(trashDir: string): TrashIndex {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
       throw createTrashError("TRASH_INDEX_UNREADABLE", tMain("err.trash.indexUnreadable"), error);
     }
-    if (trashEntries(trashDir, new Map()).size > 0) {
-      throw createTrashError("TRASH_INDEX_MISSING", tMain("err.trash.originMissing"));
+    const names = [...trashEntries(trashDir, new Map()).keys()];
+    if (names.length > 0) {
+      const message = tMain("err.trash.originMissing", { names: listOf(names) });
+      throw createTrashError("TRASH_INDEX_MISSING", message);
     }
     return new Map();
   }
@@ -80,12 +91,18 @@ export function isSafeTrashName(name: unknown): name is string {
 
 function assertTrashIndexMatchesDirectory(trashDir: string, index: TrashIndex): TrashIndex {
   const entries = trashEntries(trashDir, index);
-  for (const [name, type] of entries) {
-    if (index.get(name)?.type !== type) {
-      throw createTrashError("TRASH_INDEX_INCONSISTENT", tMain("err.trash.inconsistent"));
-    }
+  const foreign = [...entries].filter(([name, type]) => index.get(name)?.type !== type);
+  if (foreign.length > 0) {
+    const names = listOf(foreign.map(([name]) => name));
+    const message = tMain("err.trash.inconsistent", { names });
+    throw createTrashError("TRASH_INDEX_INCONSISTENT", message);
   }
   return new Map([...index].filter(([name]) => entries.has(name)));
+}
+
+function listOf(names: string[]): string {
+  const shown = names.slice(0, MAX_NAMES_IN_MESSAGE).map((name) => `„${name}“`);
+  return shown.join(", ") + (names.length > shown.length ? " …" : "");
 }
 
 function validateTrashIndexSchema(value: unknown): TrashIndex {

@@ -130,6 +130,14 @@ test("a damaged trash refuses every operation and keeps everything", () => {
   }
 });
 
+test("a locked trash names what does not belong there", () => {
+  const foreign = "trash-index (Konflikt).json";
+  const wiki = createTestWiki({ "A/n.md": "n", "A/m.md": "m" });
+  deleteEntry(wiki.path, "A/m.md");
+  wiki.write(`.wiki-trash/${foreign}`, "{}");
+  expect(() => deleteEntry(wiki.path, "A/n.md")).toThrow(`„${foreign}“`);
+});
+
 test("what desktops and interrupted operations leave in the trash does not lock it", () => {
   const wiki = createTestWiki({ ".wiki-trash/.directory": "", "A/n.md": "n" });
   expect(listTrash(wiki.path)).toEqual([]);

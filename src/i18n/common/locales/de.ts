@@ -177,6 +177,8 @@ export default {
     restoreFailedTitle: "Wiederherstellen fehlgeschlagen",
     restoreFailedMsg: "Der Eintrag konnte nicht wiederhergestellt werden.",
     restoredFeedback: "„{title}“ wiederhergestellt in „{origin}“.",
+    openFolder: "Ordner des Papierkorbs öffnen",
+    openFolderFailed: "Der Ordner konnte nicht geöffnet werden",
     emptyTrashTooltip: "Papierkorb endgültig leeren",
     emptyBtn: "Papierkorb leeren",
     emptyConfirmTitle: "Papierkorb endgültig leeren?",

@@ -178,6 +178,8 @@ export default {
     restoreFailedTitle: "Restore failed",
     restoreFailedMsg: "The entry could not be restored.",
     restoredFeedback: "“{title}” restored to “{origin}”.",
+    openFolder: "Open the trash's folder",
+    openFolderFailed: "The folder could not be opened",
     emptyTrashTooltip: "Empty trash permanently",
     emptyBtn: "Empty trash",
     emptyConfirmTitle: "Empty trash permanently?",

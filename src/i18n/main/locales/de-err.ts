@@ -27,7 +27,7 @@ export default {
   },
   fs: {
     wikiGone:
-      "Der Ordner des Wikis ist nicht erreichbar: {path}\n\nVielleicht ist das Laufwerk nicht angeschlossen. Es wurde nichts gespeichert; dein Text bleibt im Editor. Schließe das Laufwerk wieder an und speichere noch einmal.",
+      "Das Wiki ist nicht zu finden: {path}\n\nVielleicht ist sein Laufwerk nicht angeschlossen. Es wurde nichts verändert, und ungespeicherter Text bleibt im Editor. Schließe das Laufwerk wieder an und versuche es dann noch einmal.",
     invalidHead:
       "Der YAML-Kopf dieser Notiz ist ungültig. Repariere ihn in einem anderen Editor; bis dahin wird an der Notiz nichts geändert.\n\nDetails: {text}",
     notUtf8:
@@ -60,12 +60,13 @@ export default {
     stateUnreadable:
       "Der Zustand des Papierkorbs konnte nicht gelesen werden. Papierkorbänderungen wurden abgebrochen.",
     inconsistent:
-      "Der Papierkorb und sein Herkunftsindex passen nicht zusammen. Es wurde nichts verändert.",
+      "Im Ordner des Papierkorbs liegt etwas, das Vrelka-Wiki nicht dort abgelegt hat: {names}\n\nSolange es dort liegt, wird nichts gelöscht oder wiederhergestellt. Nimm es heraus; den Ordner öffnest du auf der Seite „Papierkorb“.",
     originMissing:
-      "Für vorhandene Papierkorbeinträge fehlen die Herkunftsinformationen. Es wurde nichts verändert.",
+      "Im Ordner des Papierkorbs fehlt „trash-index.json“, das die Herkunft der Einträge kennt: {names}\n\nBis dahin wird nichts gelöscht oder wiederhergestellt. Lege die Datei zurück oder nimm die Einträge heraus; den Ordner öffnest du auf der Seite „Papierkorb“.",
     indexUnreadable:
       "Der Papierkorbindex konnte nicht gelesen werden. Papierkorbänderungen wurden abgebrochen.",
-    indexCorrupt: "Der Papierkorbindex ist beschädigt. Papierkorbänderungen wurden abgebrochen.",
+    indexCorrupt:
+      "Der Papierkorbindex „trash-index.json“ ist beschädigt. Papierkorbänderungen wurden abgebrochen.",
     rollbackFailed:
       "Der Eintrag konnte nicht sicher {action} werden und die Rücknahme ist ebenfalls fehlgeschlagen. Der Papierkorbzustand muss geprüft werden.",
     writeFailed:

@@ -24,7 +24,7 @@ export default {
   },
   fs: {
     wikiGone:
-      "The wiki's folder cannot be reached: {path}\n\nPerhaps its drive is not connected. Nothing was saved; your text stays in the editor. Connect the drive again, then save once more.",
+      "The wiki can't be found: {path}\n\nPerhaps its drive is not connected. Nothing was changed, and unsaved text stays in the editor. Connect the drive again, then try once more.",
     invalidHead:
       "The YAML header of this note is invalid. Repair it in another editor; until then nothing in the note is changed.\n\nDetails: {text}",
     notUtf8:
@@ -52,9 +52,10 @@ export default {
     indexOrigin:
       "The trash index contains invalid origin information. Trash changes were cancelled.",
     stateUnreadable: "The trash state could not be read. Trash changes were cancelled.",
-    inconsistent: "The trash and its origin index do not match. No changes were made.",
+    inconsistent:
+      "The trash's folder holds something that Vrelka-Wiki did not put there: {names}\n\nWhile it is there, nothing is deleted or restored. Take it out; the page “Trash” opens the folder.",
     originMissing:
-      "The origin information for existing trash entries is missing. No changes were made.",
+      "The trash's folder lacks “trash-index.json”, which knows where the entries came from: {names}\n\nUntil then nothing is deleted or restored. Put the file back or take the entries out; the page “Trash” opens the folder.",
     indexUnreadable: "The trash index could not be read. Trash changes were cancelled.",
     indexCorrupt: "The trash index is corrupted. Trash changes were cancelled.",
     rollbackFailed:
