@@ -15,6 +15,7 @@ import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { describeFailure } from "./i18n/main/system-errors";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
+import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
@@ -89,12 +90,13 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   if (!instanceLock) return;
 
   readAheadLastWiki();
+  const plugins = connectPlugins(() => shell);
   const desktop = await startDesktop({
     hostScript: join(SCRIPTS, "host.js"),
     pagesFolder: join(SCRIPTS, "pages"),
     dataFolder: join(userData, "pages"),
     automation: commandLine.includes("--automation"),
-    addresses: addresses(() => running),
+    addresses: addresses(() => running, plugins),
   }).catch(reportStartFailure);
   if (!desktop) return;
   desktop.onLost(endWithoutDesktop);
@@ -118,6 +120,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       ...system.services,
       ...backups.services,
       ...inbox.services,
+      ...plugins.services,
       isSyncInProgress,
       runExclusiveSyncMutation,
       resetSyncRuntimeStatus: () => resetSyncRuntimeStatus(() => running?.mainWindow),
@@ -134,14 +137,20 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  startFeatures(shell, system, backups, inbox);
+  startFeatures(shell, system, backups, inbox, plugins);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
   surviveProcessFailures();
 }
 
 /** Each feature starts on its own: one that fails never keeps the window from opening. */
-function startFeatures(shell: Shell, system: System, backups: Backups, inbox: Inbox): void {
+function startFeatures(
+  shell: Shell,
+  system: System,
+  backups: Backups,
+  inbox: Inbox,
+  plugins: Plugins,
+): void {
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
   const onProjectConfigLoaded = (path: string, config: ProjectConfig) =>
@@ -182,6 +191,7 @@ function startFeatures(shell: Shell, system: System, backups: Backups, inbox: In
       }),
     }),
     inbox: () => inbox.requests,
+    plugins: plugins.requests,
     settings: () =>
       settingsRequests({
         desktop: shell.desktop,
@@ -248,13 +258,16 @@ function followLanguage(shell: Shell): void {
   });
 }
 
-function addresses(getShell: () => Shell | undefined): DesktopOptions["addresses"] {
+function addresses(
+  getShell: () => Shell | undefined,
+  { schemes }: Plugins,
+): DesktopOptions["addresses"] {
   return {
     segments: {
       "~bytes": receiveBytes,
       attachments: serveAttachments(() => getShell()?.currentProject.path),
     },
-    schemes: {},
+    schemes,
   };
 }
 

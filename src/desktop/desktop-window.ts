@@ -2,7 +2,7 @@
 import type { DesktopWindow, Rectangle, WindowEvents, WindowOptions, WindowState } from "./desktop";
 import type { MenuClicks } from "./menu-clicks";
 import type { Pipe, Reply } from "./pipe";
-import { createUsageMeter } from "./process-usage";
+import { createUsageMeter, createUsageMeters } from "./process-usage";
 import { type HostFacts, type HostWindowFunctions, NEW_WINDOW } from "./protocol";
 
 export interface HostedWindow {
@@ -27,6 +27,7 @@ type Listener = (...args: never[]) => void;
 export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts): HostedWindow {
   const listeners = new Map<string, Set<Listener>>();
   const measureUsage = createUsageMeter();
+  const measureChildren = createUsageMeters();
   let destroyed = false;
   let answerMessage: Parameters<DesktopWindow["onMessage"]>[0] | undefined;
   let bounds: Rectangle = { x: 0, y: 0, ...options.bounds, ...sizeOf(options) };
@@ -118,6 +119,16 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
     async processUsage() {
       const pid = await ask("processId");
       return pid === null ? undefined : measureUsage(pid);
+    },
+    async childPages() {
+      const pages = await ask("childPages");
+      const pids = pages.flatMap(({ process }) => (process === null ? [] : [process]));
+      const usages = await measureChildren(pids);
+      return pages.map(({ address, process }) => {
+        const usage = process === null ? undefined : usages.get(process);
+        if (process === null || !usage) return { address, memory: 0, cpu: 0 };
+        return { address, process, memory: usage.privateMemory, cpu: usage.cpu };
+      });
     },
   };
 

@@ -107,6 +107,18 @@ export interface DesktopWindow {
    * draws the page and its frames.
    */
   processUsage(): Promise<{ memory: number; cpu: number } | undefined>;
+  /** The pages that lie beneath this one, hidden ones included. */
+  childPages(): Promise<ChildPage[]>;
+}
+
+export interface ChildPage {
+  address: string;
+  /** Absent where it can't be told which process draws the page. */
+  process?: number;
+  /** In bytes, without what the process shares with others. */
+  memory: number;
+  /** In percent of one processor since the last call. */
+  cpu: number;
 }
 
 export interface WindowState {

@@ -7,6 +7,8 @@ const TICKS = 100;
 
 export interface ProcessUsage {
   memory: number;
+  /** Without what the process shares with others. */
+  privateMemory: number;
   cpu: number;
 }
 
@@ -30,7 +32,21 @@ export function createUsageMeter(): (pid: number) => Promise<ProcessUsage | unde
     const seconds = (now.at - before.at) / 1000;
     return {
       memory: Number(memory[1]) * PAGE_SIZE,
+      privateMemory: (Number(memory[1]) - Number(memory[2])) * PAGE_SIZE,
       cpu: seconds > 0 ? ((now.used - before.used) / seconds) * 100 : 0,
     };
+  };
+}
+
+type Usages = Map<number, ProcessUsage | undefined>;
+
+/** For processes that come and go; each is measured by itself. */
+export function createUsageMeters(): (pids: readonly number[]) => Promise<Usages> {
+  let meters = new Map<number, ReturnType<typeof createUsageMeter>>();
+  return async (pids) => {
+    meters = new Map(pids.map((pid) => [pid, meters.get(pid) ?? createUsageMeter()]));
+    const usages: Usages = new Map();
+    for (const [pid, measure] of meters) usages.set(pid, await measure(pid));
+    return usages;
   };
 }

@@ -113,6 +113,8 @@ export interface HostWindowFunctions extends PlainWindowFunctions {
   popUpMenu(items: HostMenuItem[], x: number, y: number): void;
   /** Number of the process that draws the page, as far as it can be told. */
   processId(): number | null;
+  /** The pages beneath the window's own, with the processes that draw them. */
+  childPages(): { address: string; process: number | null }[];
 }
 
 /** Events of a window as the host reports them; "close-asked" starts the road of the close button. */

@@ -2,32 +2,7 @@
 // lines: a channel that is answered and still stands here does not compile.
 export type NotBuiltYet = Plugins | Packs | WebClipper;
 
-type Plugins =
-  | "dashboard:taskSummary"
-  | "plugins:list"
-  | "plugins:setEnabled"
-  | "plugins:uninstall"
-  | "plugins:openFolder"
-  | "plugins:openDocs"
-  | "plugins:install"
-  | "plugins:commands"
-  | "plugins:panels"
-  | "plugins:getSettings"
-  | "plugins:setSetting"
-  | "plugins:resetSettings"
-  | "plugins:invoke"
-  | "plugins:confirmPlanResult"
-  | "plugins:openDirtyReply"
-  | "plugins:setWriteAccess"
-  | "plugins:emergencyStop"
-  | "plugins:getActivity"
-  | "plugins:undo"
-  | "plugins:undoPlan"
-  | "plugins:resources"
-  | "plugins:setLimits"
-  | "plugins:getAccess"
-  | "plugins:setAccess"
-  | "plugins:confirmCreateResult";
+type Plugins = "plugins:install" | "plugins:getActivity" | "plugins:undo" | "plugins:undoPlan";
 
 type Packs =
   | "i18n:getPacks"

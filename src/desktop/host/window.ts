@@ -223,6 +223,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       popUpMenu: (items, x, y) => popUpMenu(view, items, x, y, parts.choose),
       printToPdf: (path) => printToPdf(view, path),
       processId: () => webProcessOf(view),
+      childPages: () => [],
     },
   };
 }

@@ -1,13 +1,16 @@
 // The state of this installation: one file in the user-data folder, written by merging keys into it.
-import { mkdirSync, readFileSync, renameSync } from "node:fs";
+import { mkdirSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
+import { type FileSnapshot, isUnchanged, readSnapshot } from "./file-snapshot";
 import { isRecord } from "./object-utils";
 
 /** Keys are owned by the modules that use them; a missing key means its default. */
 export type AppState = Record<string, unknown>;
 
 let userDataFolder: string | undefined;
+/** Plugins' calls read the state all the time, and it can hold megabytes. */
+let lastRead: { file: FileSnapshot; state: AppState } | undefined;
 
 /** Must be called before anything reads or writes the state. */
 export function setUserDataFolder(path: string): void {
@@ -19,10 +22,13 @@ export function getAppStatePath(): string {
   return join(userDataFolder, "app-state.json");
 }
 
-/** Never fails: a missing or broken file reads as an installation that knows no wiki. */
+/**
+ * Never fails: a missing or broken file reads as an installation that knows no wiki. The values are
+ * shared by all callers, which never change them.
+ */
 export function readAppState(): AppState {
   const stored = readStored();
-  return isRecord(stored) ? stored : { lastProjectPath: null };
+  return isRecord(stored) ? { ...stored } : { lastProjectPath: null };
 }
 
 /** Replaces each given key whole, nested records included, and keeps all others. */
@@ -38,8 +44,13 @@ export function writeAppState(partial: AppState): AppState {
 
 function readStored(): AppState | "missing" | "broken" {
   try {
-    const value: unknown = JSON.parse(readFileSync(getAppStatePath(), "utf8"));
-    return isRecord(value) ? value : "broken";
+    const path = getAppStatePath();
+    if (lastRead && isUnchanged(path, lastRead.file)) return lastRead.state;
+    const file = readSnapshot(path);
+    const value: unknown = JSON.parse(file.text);
+    if (!isRecord(value)) return "broken";
+    lastRead = { file: { ...file, text: "" }, state: value };
+    return value;
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === "ENOENT" ? "missing" : "broken";
   }

@@ -1,0 +1,192 @@
+// Joins the modules of the plugin system to each other, to the wiki and to the main window.
+import { existsSync, readFileSync } from "node:fs";
+import { basename, extname, join } from "node:path";
+import type { AnswersOf } from "../../bridge/main/registry";
+import { sendEvent } from "../../bridge/main/window-bridge";
+import type { AddressHandler } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageBoxThemed, showConsentWindow } from "../../shell/main/consent-window";
+import { liveWindow, messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { ownValue } from "../../wiki/main/object-utils";
+import { getSearchDocuments } from "../../wiki/main/search-documents";
+import type { PluginAccessRules } from "../common/records";
+import { normalizeRules } from "./access-rules";
+import { type Approvals, consentDetail, createApprovals } from "./approvals";
+import { createPluginGate, type PluginGate } from "./plugin-gate";
+import {
+  createPluginManager,
+  type EnableConsentRequest,
+  type PluginManager,
+} from "./plugin-manager";
+import {
+  ALLOWED_SAVE_EXTENSIONS,
+  createPluginMethods,
+  type FileToSave,
+  type MethodServices,
+} from "./plugin-methods";
+import { pluginRequests } from "./plugin-requests";
+import { createPluginProtocolHandler, PLUGIN_SCHEME, textResponse } from "./plugin-scheme";
+import type { PluginMethodTable } from "./plugin-services";
+import { createPluginStorage } from "./plugin-storage";
+import { type ResourceMonitor, startResourceMonitor } from "./resource-monitor";
+
+/** What the request handlers work with. */
+export interface PluginSystem {
+  readonly shell: Shell;
+  readonly pluginsDir: string;
+  readonly manager: PluginManager;
+  readonly methods: PluginMethodTable;
+  readonly gate: PluginGate;
+  readonly approvals: Approvals;
+  readonly resources: ResourceMonitor;
+  readAccessRules(projectPath: string): PluginAccessRules;
+  isWriteEnabled(): boolean;
+}
+
+export interface Plugins {
+  services: Pick<ShellServices, "cancelPendingPluginWork">;
+  schemes: Record<string, AddressHandler>;
+  requests(): AnswersOf<"plugins">;
+}
+
+export function connectPlugins(getShell: () => Shell): Plugins {
+  let system: PluginSystem | undefined;
+  return {
+    services: { cancelPendingPluginWork: () => system?.approvals.cancelForProjectSwitch() },
+    // The scheme stands from the start; before the plugins are there it has nothing to give.
+    schemes: {
+      [PLUGIN_SCHEME]: async ({ method, host, path }) => {
+        const { status, headers, body } = system
+          ? serve(system, { method, host, path })
+          : textResponse(404, "Nicht gefunden");
+        const { "content-type": contentType = "", ...others } = headers;
+        return { status, contentType, headers: others, body };
+      },
+    },
+    requests() {
+      system = createPluginSystem(getShell());
+      return pluginRequests(system);
+    },
+  };
+}
+
+function createPluginSystem(shell: Shell): PluginSystem {
+  const pluginsDir = join(shell.paths.userData, "plugins");
+  const getMainWindow = () => shell.mainWindow;
+  const approvals = createApprovals(getMainWindow);
+  const manager = createPluginManager({
+    getPluginsDir: () => pluginsDir,
+    readState: () => readAppState().plugins,
+    writeState: (plugins) => writeAppState({ plugins }),
+    readSettings: () => readAppState().pluginSettings,
+    writeSettings: (pluginSettings) => writeAppState({ pluginSettings }),
+    confirmEnable: (request) => confirmEnable(shell, request),
+    appVersion: shell.version,
+  });
+  const readAccessRules = (projectPath: string) =>
+    normalizeRules(ownValue(readAppState().pluginAccess, projectPath));
+  const services: MethodServices = {
+    getCurrentProject: () => shell.currentProject,
+    getAppVersion: () => shell.version,
+    getSearchDocuments,
+    getAccessRules: readAccessRules,
+    getPluginSettings: manager.getSettingValues,
+    openNote: (relPath) => sendEvent(getMainWindow(), "plugins:openNote", { relPath }),
+    saveFile: (file) => saveFile(shell, file),
+    storage: createPluginStorage({
+      read: () => readAppState().pluginStorage,
+      write: (pluginStorage) => writeAppState({ pluginStorage }),
+    }),
+  };
+  const methods = createPluginMethods(services);
+  return {
+    shell,
+    pluginsDir,
+    manager,
+    methods,
+    gate: createPluginGate({ getPlugin: manager.getPlugin, methods }),
+    approvals,
+    resources: startResourceMonitor(shell, manager),
+    readAccessRules,
+    isWriteEnabled: () => readAppState().pluginWriteAccess === true,
+  };
+}
+
+function serve(
+  { shell, pluginsDir, manager }: PluginSystem,
+  request: { method: string; host: string; path: string },
+) {
+  const read = (file: string) => readFileSync(join(shell.paths.scripts, file));
+  return createPluginProtocolHandler({
+    getPluginsDir: () => pluginsDir,
+    getPlugin: manager.getPlugin,
+    readSdk: () => read("plugin-sdk.js"),
+    readTheme: () => read("plugin-theme.css"),
+  })(request);
+}
+
+async function confirmEnable(shell: Shell, request: EnableConsentRequest): Promise<boolean> {
+  const { name, permissions, networkHosts } = request;
+  const texts = {
+    title: tMain("err.consent.title"),
+    message: tMain("err.consent.message", { name }),
+    detail: consentDetail(permissions, networkHosts),
+  };
+  const enable = tMain("err.consent.enable");
+  const cancel = tMain("err.cancel");
+  try {
+    return await showConsentWindow(shell, shell.mainWindow, { ...texts, enable, cancel });
+  } catch (error) {
+    console.warn("Einwilligungsfenster nicht verfügbar, System-Dialog:", messageOf(error));
+    const parent = liveWindow(shell.mainWindow);
+    const answer = await shell.desktop.showMessage({
+      ...texts,
+      ...(parent && { parent }),
+      kind: "question",
+      buttons: [enable, cancel],
+      defaultId: 1,
+      cancelId: 1,
+    });
+    return answer === 0;
+  }
+}
+
+/** The user picks the place; the plugin only learns the name. */
+async function saveFile(shell: Shell, file: FileToSave) {
+  const { pluginName, suggestedName, extension, content } = file;
+  const wanted = extension.slice(1);
+  const others = ALLOWED_SAVE_EXTENSIONS.map((ending) => ending.slice(1));
+  const parent = liveWindow(shell.mainWindow);
+  const chosen = await shell.desktop.chooseSaveFile({
+    ...(parent && { parent }),
+    title: tMain("err.plugin.saveTitle", { name: pluginName }),
+    defaultPath: suggestedName,
+    filters: [wanted, ...others.filter((other) => other !== wanted)].map((ending) => ({
+      name: tMain("err.plugin.fileFilter", { ext: ending.toUpperCase() }),
+      extensions: [ending],
+    })),
+  });
+  if (!chosen) return { saved: false };
+  const isAllowed = ALLOWED_SAVE_EXTENSIONS.includes(extname(chosen).toLowerCase());
+  const path = isAllowed ? chosen : chosen + extension;
+  // The dialog has asked about the name that was chosen, not about this one.
+  if (path !== chosen && existsSync(path) && !(await confirmReplacement(shell, basename(path)))) {
+    return { saved: false };
+  }
+  atomicWriteFileSync(path, content);
+  return { saved: true, fileName: basename(path) };
+}
+
+async function confirmReplacement(shell: Shell, name: string): Promise<boolean> {
+  const { response } = await messageBoxThemed(shell, shell.mainWindow, {
+    kind: "question",
+    title: tMain("err.plugin.replaceTitle"),
+    message: tMain("err.plugin.replaceMessage", { name }),
+    buttons: [tMain("err.cancel"), tMain("err.plugin.replace")],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return response === 1;
+}

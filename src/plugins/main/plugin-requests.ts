@@ -1,0 +1,174 @@
+// What the main window may ask of the plugin system. No other page has any of it.
+import { existsSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { type AnswersOf, anyValue, fromMainWindow } from "../../bridge/main/registry";
+import { sendEvent } from "../../bridge/main/window-bridge";
+import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
+import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import { isRecord, withOwnValue } from "../../wiki/main/object-utils";
+import { getSearchDocuments } from "../../wiki/main/search-documents";
+import type { Opened } from "../common/channels";
+import type { PluginAccessOverview, PluginTaskSummary } from "../common/records";
+import { emptyRules, normalizeRules, summarize } from "./access-rules";
+import type { PluginSystem } from "./connect-plugins";
+import type { PluginTask } from "./note-queries";
+import { answerPluginCall } from "./plugin-gate";
+
+const TASK_CALENDAR = "aufgaben-kalender";
+const HANDBOOK = "PLUGIN-ENTWICKLUNG";
+
+export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
+  const { shell, manager, approvals, resources } = system;
+  const send: typeof sendEvent extends (window: never, ...rest: infer Rest) => void
+    ? (...rest: Rest) => void
+    : never = (...rest) => sendEvent(shell.mainWindow, ...rest);
+
+  /** Nothing of a plugin that is not active goes on. */
+  function endWork(id: string): void {
+    approvals.cancelOf(id);
+  }
+
+  return {
+    "dashboard:taskSummary": fromMainWindow([], () => summarizeTasks(system)),
+    "plugins:list": fromMainWindow([], manager.list),
+    "plugins:commands": fromMainWindow([], manager.listCommands),
+    "plugins:panels": fromMainWindow([], manager.listPanels),
+
+    "plugins:setEnabled": fromMainWindow([anyValue, anyValue], async (id, enabled) => {
+      const result = await manager.setEnabled(id, enabled);
+      if (!enabled || !result.ok || result.status !== "enabled") endWork(String(id));
+      send("plugins:changed", { id: String(id) });
+      return result;
+    }),
+    "plugins:uninstall": fromMainWindow([anyValue], (id) => {
+      endWork(String(id));
+      const result = manager.uninstall(id);
+      if (result.ok) {
+        forgetStorage(result.id);
+        send("plugins:changed", { id: result.id });
+      }
+      return result;
+    }),
+
+    "plugins:getSettings": fromMainWindow([anyValue], manager.getSettingsWithHost),
+    "plugins:setSetting": fromMainWindow([anyValue, anyValue, anyValue], async (id, key, value) => {
+      const result = await manager.setSetting(String(id), key, value);
+      if (result.ok) send("plugins:settingsChanged", { id: String(id) });
+      return result;
+    }),
+    "plugins:resetSettings": fromMainWindow([anyValue], async (id) => {
+      const result = await manager.resetSettings(String(id));
+      if (result.ok) send("plugins:settingsChanged", { id: String(id) });
+      return result;
+    }),
+
+    "plugins:invoke": fromMainWindow([anyValue, anyValue, anyValue], (id, method, params) =>
+      answerPluginCall(system.gate, id, method, params),
+    ),
+
+    "plugins:confirmCreateResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
+      ok: approvals.answerCreate(id, decision),
+    })),
+    "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
+      ok: approvals.answerPlan(id, decision),
+    })),
+    "plugins:openDirtyReply": fromMainWindow([anyValue, anyValue], (id, dirty) => ({
+      ok: approvals.answerOpenDirty(id, dirty),
+    })),
+
+    "plugins:setWriteAccess": fromMainWindow([anyValue], (wanted) => {
+      const enabled = wanted === true;
+      // Stored first: whoever waits then learns the true reason.
+      writeAppState({ pluginWriteAccess: enabled });
+      if (!enabled) approvals.cancelEverythingPending();
+      return { ok: true, enabled };
+    }),
+    "plugins:emergencyStop": fromMainWindow([], () => {
+      writeAppState({ pluginWriteAccess: false });
+      approvals.cancelEverythingPending();
+      send("plugins:emergencyStopped", {});
+      return { ok: true };
+    }),
+
+    "plugins:resources": fromMainWindow([], resources.report),
+    "plugins:setLimits": fromMainWindow([anyValue], (memoryMB) => {
+      const limits = resources.setMemoryLimit(memoryMB);
+      return limits ? { ok: true, limits } : { ok: false, error: "invalid-value" };
+    }),
+
+    "plugins:getAccess": fromMainWindow([], () => describeAccess(system)),
+    "plugins:setAccess": fromMainWindow([anyValue], (rules) => {
+      const { path } = shell.currentProject;
+      if (!path) return { ok: false, error: "no-project" };
+      const { pluginAccess } = readAppState();
+      const stored = isRecord(pluginAccess) ? pluginAccess : {};
+      writeAppState({ pluginAccess: withOwnValue(stored, path, normalizeRules(rules)) });
+      return { ok: true, ...describeAccess(system) };
+    }),
+
+    "plugins:openFolder": fromMainWindow([], () =>
+      open(async () => {
+        mkdirSync(system.pluginsDir, { recursive: true });
+        await shell.desktop.openPath(system.pluginsDir);
+      }),
+    ),
+    "plugins:openDocs": fromMainWindow([], () => {
+      const file = ["html", "md"]
+        .map((ending) => join(shell.paths.scripts, "docs", `${HANDBOOK}.${ending}`))
+        .find(existsSync);
+      if (!file) return { ok: false, error: tMain("err.plugin.docsMissing") };
+      return open(() => shell.desktop.openExternal(pathToFileURL(file).href));
+    }),
+  };
+}
+
+/** Only numbers leave the back end; the start page shows no task. */
+async function summarizeTasks({ manager, methods }: PluginSystem): Promise<PluginTaskSummary> {
+  if (manager.getPlugin(TASK_CALENDAR)?.status !== "enabled") return { available: false };
+  try {
+    const context = { pluginId: "", pluginName: "", permissions: [], networkHosts: [] };
+    const answer = (await methods["notes.getTasks"]?.handler(context, undefined)) as {
+      tasks: PluginTask[];
+      truncated?: true;
+    };
+    const now = new Date();
+    const today = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
+      .map((part) => String(part).padStart(2, "0"))
+      .join("-");
+    const open = answer.tasks.filter(({ completed }) => !completed);
+    const overdue = open.filter(({ due }) => due && due < today).length;
+    return {
+      available: true,
+      open: open.length,
+      overdue,
+      truncated: answer.truncated === true,
+    };
+  } catch {
+    return { available: false };
+  }
+}
+
+function describeAccess({ shell, readAccessRules }: PluginSystem): PluginAccessOverview {
+  const { path } = shell.currentProject;
+  const rules = path ? readAccessRules(path) : emptyRules();
+  const documents = path ? getSearchDocuments(path) : [];
+  return { hasProject: Boolean(path), rules, ...summarize(documents, rules) };
+}
+
+/** A plugin that comes later under the same identifier must not find the old one's data. */
+function forgetStorage(pluginId: string): void {
+  const { pluginStorage } = readAppState();
+  if (!isRecord(pluginStorage) || !Object.hasOwn(pluginStorage, pluginId)) return;
+  writeAppState({ pluginStorage: withOwnValue(pluginStorage, pluginId, undefined) });
+}
+
+async function open(work: () => Promise<unknown>): Promise<Opened> {
+  try {
+    await work();
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  }
+}
