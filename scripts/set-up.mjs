@@ -25,6 +25,7 @@ const TESTS = {
   dbus: "/usr/bin/dbus-daemon",
   "gnome-keyring": "/usr/bin/gnome-keyring-daemon",
   openssl: "/usr/bin/openssl",
+  "poppler-utils": "/usr/bin/pdftotext",
   "apache2-bin": "/usr/sbin/apache2",
 };
 

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
@@ -61,7 +62,13 @@ test("a backup made in the settings comes back as the same notes in a wiki of it
 });
 
 test("a note and its wiki are written to the files that the user chooses", async () => {
-  await start();
+  const sections = Array.from(
+    { length: 60 },
+    (_, index) => `## Abschnitt ${index}\n\n${"Ein Satz. ".repeat(1 + ((index * 37) % 100))}\n`,
+  );
+  const code = `~~~\n${"lang ".repeat(60)}Zeilenende\n~~~\n`;
+  const roses = NOTES["Haus/Garten/Rosen.md"] + code + sections.join("\n");
+  await start({ notes: { ...NOTES, "Haus/Garten/Rosen.md": roses } });
   const { click, driver, find, folder, wait } = application;
   await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
   await find("#previewContainer .katex");
@@ -79,5 +86,9 @@ test("a note and its wiki are written to the files that the user chooses", async
   const fonts = html.match(/url\(.{15}/g);
   expect(new Set(fonts), "no font lies elsewhere").toEqual(new Set(["url(data:font/woff2"]));
   expect(await save("pdf")).toMatch(/^%PDF/);
+  const pages = execFileSync("pdftotext", [join(folder, "Export.pdf"), "-"], { encoding: "utf8" });
+  expect(pages, "long lines of code are whole").toContain("Zeilenende");
+  expect(pages.split("\f").length).toBeGreaterThan(5);
+  expect(pages, "no heading ends a page").not.toMatch(/Abschnitt \d+\s*\f/);
   expect(await save("zip")).toMatch(/^PK/);
 });

@@ -76,7 +76,7 @@ export async function restoreBackupToNewFolder(
     // Comes before the data is read: a small archive can hold more than anyone can wait for.
     const size = await requireSpace(zip, archive, parentDir);
     const files = zip.entries.filter(({ isFolder }) => !isFolder).length;
-    const onBytes = countTo(PASSES * size + BYTES_PER_FILE * files, onProgress);
+    const onBytes = countTo(PASSES * size + 2 * BYTES_PER_FILE * files, onProgress);
     const options = { allowCorrupt: allowCorrupt === true, onNotice, onBytes };
     acceptDamage(damage ?? (await findDamage(zip, onBytes)), options);
     await removeStalePartials(parentDir);

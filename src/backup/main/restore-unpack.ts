@@ -32,12 +32,13 @@ export interface RestoreError extends BackupError {
 }
 
 const AT_ONCE = 8;
-/** How much could be read while the disk takes in one more file. */
+/** How much could be read while one more file is made, and again while the disk takes it in. */
 export const BYTES_PER_FILE = 100_000;
 
 export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacked> {
   const { folder, allowCorrupt, onNotice, onBytes } = restore;
   const unpacked: Unpacked = { files: new Map(), damaged: new Set() };
+  const made = new Set<string>();
   let hasLinks = false;
   const nextTurn = takeTurns();
   for (const entry of zip.entries) {
@@ -51,7 +52,9 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
     const diskPath = join(folder, normalizeZipEntryPathKeepForm(entry.name));
     if (!diskPath.startsWith(join(folder, "/"))) throw unsafe();
     if (isSkippedEntry(path)) continue;
-    await mkdir(entry.isFolder ? diskPath : dirname(diskPath), { recursive: true });
+    const parent = entry.isFolder ? diskPath : dirname(diskPath);
+    if (!made.has(parent)) await mkdir(parent, { recursive: true });
+    made.add(parent);
     if (entry.isFolder) continue;
     if (await unpackFile(zip, entry, diskPath, onBytes)) {
       unpacked.files.set(path, diskPath);
@@ -61,6 +64,7 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
       const message = `Backup-Datei beschädigt: ${path}. Das Backup wurde nicht entpackt.`;
       throw corrupt(message, [path]);
     }
+    onBytes(BYTES_PER_FILE);
   }
   if (hasLinks) onNotice("skippedLinks");
   return unpacked;
