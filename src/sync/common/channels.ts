@@ -5,6 +5,7 @@ import type {
   SyncConflictRequest,
   SyncCredentials,
   SyncHistoryEntry,
+  SyncRequest,
   SyncResult,
   SyncSettingsView,
   SyncStatus,
@@ -19,7 +20,7 @@ export interface SyncRequests {
   "sync:clearPassword": () => { cleared: true };
   "sync:testConnection": (credentials: SyncCredentials) => { success: true };
   "sync:uploadAll": (credentials: SyncCredentials) => { success: true; uploaded: number };
-  "sync:syncAll": (credentials: SyncCredentials) => SyncResult;
+  "sync:syncAll": (request: SyncRequest) => SyncResult;
   "sync:resolveConflict": (request: SyncConflictRequest) => ResolutionResult;
   "sync:getAutoSyncSettings": () => AutoSyncSettings & { config: ProjectConfig };
   "sync:saveAutoSyncSettings": (settings: AutoSyncSettings) => SavedConfig;

@@ -35,6 +35,29 @@ export interface SyncConflict {
   remoteRelPath?: string;
   /** The folder of the wiki that it belongs to. */
   projectPath?: string;
+  /** The side that has a folder of this name, where the other one has a file. */
+  folder?: "local" | "remote";
+  /** The file's name or the server's refusal has to change first. */
+  hasNoChoice?: boolean;
+}
+
+/** So many of the `count` files that both sides had are missing on the server. */
+export interface MissingFiles {
+  missing: number;
+  count: number;
+}
+
+/** What becomes of them here: they go into the trash, or back to the server. */
+export type MissingDecision = "trash" | "restore";
+
+export interface SyncRequest extends SyncCredentials {
+  missingFiles?: MissingDecision;
+}
+
+/** Numbers of files. */
+export interface SyncProgress {
+  done: number;
+  total: number;
 }
 
 /** Numbers of files. */
@@ -57,6 +80,10 @@ export interface SyncStatus {
   conflicts: SyncConflict[];
   /** The last sync changed files of the wiki. */
   filesChanged?: boolean;
+  /** Known once a sync takes a while. */
+  progress?: SyncProgress | null;
+  /** The last sync stopped, since the user has to decide what becomes of them. */
+  missingFiles?: MissingFiles | null;
 }
 
 export interface SyncHistoryEntry {

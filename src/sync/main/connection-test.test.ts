@@ -25,6 +25,9 @@ test("connects, and says why not in the user's words", async () => {
   await expect(testConnection({ ...right, url: "https://127.0.0.1:9" })).rejects.toThrow(
     tMain("err.sync.unreachable"),
   );
+  // An ordinary web server.
+  server.onRequest = () => 200;
+  await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.noFolder"));
 });
 
 test("does not wait for a silent server for ever", async () => {

@@ -49,18 +49,16 @@ export function explainFailure(error: unknown): Error {
   const { status, code } = error as { status?: number; code?: string };
   // What stands before it repeats the address.
   const message = messageOf(error).replace(/^.* reason: /s, "");
-  const explanation = explain(status, code);
-  return explanation ? new Error(`${explanation} (${message})`, { cause: error }) : toError(error);
+  return new Error(`${explain(status, code)} (${message})`, { cause: error });
 }
 
-function explain(status: number | undefined, code = ""): string | undefined {
+function explain(status: number | undefined, code: string | undefined): string {
   if (status === 401 || status === 403) return tMain("err.sync.refused");
   if (status === 404 || status === 405) return tMain("err.sync.noFolder");
-  if (status !== undefined) return undefined;
+  if (status === 507) return tMain("err.sync.serverFull");
+  if (status !== undefined) return tMain("err.sync.serverFailed");
+  // An answer that can't be read comes from a server of another kind.
+  if (code === undefined) return tMain("err.sync.noFolder");
   if (/CERT|SELF_SIGNED|LEAF_SIGNATURE/.test(code)) return tMain("err.sync.untrusted");
-  return /^(E[A-Z]+|ERR_SSL.*)$/.test(code) ? tMain("err.sync.unreachable") : undefined;
-}
-
-function toError(error: unknown): Error {
-  return error instanceof Error ? error : new Error(String(error));
+  return tMain("err.sync.unreachable");
 }

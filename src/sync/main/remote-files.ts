@@ -25,6 +25,7 @@ export interface RemoteState {
   etag: string | null;
   size: number;
   lastmod: string | null;
+  isFolder?: boolean;
 }
 
 export interface RemoteFile extends RemoteState {
@@ -33,9 +34,9 @@ export interface RemoteFile extends RemoteState {
 }
 
 /** Some servers refuse to list all levels at once, others answer with the first one. */
-export async function listRemoteFiles(client: WebDAVClient): Promise<RemoteFile[]> {
+export async function listRemoteFiles(client: WebDAVClient, top = "/"): Promise<RemoteFile[]> {
   const files: RemoteFile[] = [];
-  const folders = ["/"];
+  const folders = [top];
   let deep = true;
   for (const folder of folders) {
     const entries = await listFolder(client, folder, deep).catch((error) => {
@@ -181,6 +182,7 @@ export function tooBigMessage(): string {
 /** A time counts only where a tag is missing: servers renew it without a change. */
 export function isSameState(one: RemoteState | null, other: RemoteState | null): boolean {
   if (!one || !other) return one === other;
+  if (one.isFolder || other.isFolder) return false;
   const sameVersion =
     one.etag && other.etag
       ? withoutWeakness(one.etag) === withoutWeakness(other.etag)
@@ -215,8 +217,9 @@ async function listFolder(
   return (await client.getDirectoryContents(folder, { deep })) as FileStat[];
 }
 
-function stateOf({ etag, size, lastmod }: FileStat): RemoteState {
+function stateOf({ etag, size, lastmod, type }: FileStat): RemoteState {
   return {
+    ...(type === "directory" ? { isFolder: true } : {}),
     etag: etag || null,
     size: Number.isFinite(size) ? size : 0,
     lastmod: lastmod ? String(lastmod) : null,
@@ -273,9 +276,10 @@ function onlyWhile(known: RemoteState | null): Record<string, string> {
   return { "If-Match": etag.startsWith('"') ? etag : `"${etag}"` };
 }
 
-/** Here a missing address is that of one file, not of the server's folder. */
+/** A refusal of one file says nothing about the server's folder or the login. */
 function explainFileFailure(error: unknown): unknown {
-  return [404, 405].includes(statusOf(error) ?? 0) ? error : explainFailure(error);
+  const status = statusOf(error) ?? 0;
+  return status >= 400 && status < 500 && status !== 401 ? error : explainFailure(error);
 }
 
 function parentOf(path: string): string {

@@ -6,7 +6,8 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { atomicCopyFileSync } from "../../wiki/main/atomic-write";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
-import type { ResolutionResult, SyncConflictRequest } from "../common/records";
+import { isNoteName } from "../../wiki/main/wiki-paths";
+import type { ConflictResolution, ResolutionResult, SyncConflictRequest } from "../common/records";
 import {
   assertRemoteWithinLimit,
   downloadVerified,
@@ -16,12 +17,13 @@ import {
   removeRemoteFile,
   writeRemoteFile,
 } from "./remote-files";
-import { archiveDiscardedContentToTrash, sideCopyPath } from "./side-copies";
-import { entryOf } from "./sync-actions";
+import { resolveClash } from "./resolve-clash";
+import { archiveDiscardedContentToTrash, retitleSideCopy, sideCopyPath } from "./side-copies";
+import { entryOf, explainRefusal } from "./sync-actions";
 import { isExcluded } from "./sync-classify";
 import { loadManifest, type ManifestEntry, saveManifest } from "./sync-manifest";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
-import { readLocalState } from "./sync-sides";
+import { isFolder, readLocalState } from "./sync-sides";
 import {
   currentSyncStatus,
   type SyncSurroundings,
@@ -30,7 +32,7 @@ import {
 } from "./sync-status";
 import { createSecureWebDavClient } from "./webdav-client";
 
-interface Sides {
+export interface Sides {
   client: WebDAVClient;
   projectPath: string;
   relPath: string;
@@ -74,7 +76,12 @@ export async function resolveConflict(
   if (!resolve) {
     throw new Error(tMain("err.sync.unknownResolution", { resolution: String(resolution) }));
   }
-  const entry = await resolve({ client, projectPath, relPath, remotePath, remote });
+  const sides = { client, projectPath, relPath, remotePath, remote };
+  const isClash = remote?.isFolder || isFolder(resolveSyncLocalPath(projectPath, relPath));
+  const settled = isClash ? resolveClash(sides, resolution as ConflictResolution) : resolve(sides);
+  const entry = await settled.catch((error) => {
+    throw new Error(explainRefusal(error) ?? messageOf(error), { cause: error });
+  });
   const manifest = loadManifest(projectPath);
   manifest.delete(relPath.normalize("NFC"));
   manifest.delete(relPath);
@@ -124,6 +131,7 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
   const copyPath = resolveSyncLocalPath(projectPath, copy);
   atomicCopyFileSync(resolveSyncLocalPath(projectPath, relPath), copyPath);
   try {
+    if (isNoteName(copyPath)) retitleSideCopy(copyPath);
     return entryOf(readLocalState(writeWikiFile(projectPath, relPath, content)), remote);
   } catch (error) {
     rmSync(copyPath, { force: true });

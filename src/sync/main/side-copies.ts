@@ -1,6 +1,8 @@
 // Texts that lose their place to another version of the same file: they get a name of their own beside
 // it, or go into the trash under such a name.
 import { posix } from "node:path";
+import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
+import { titleText } from "../../wiki/main/note-values";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { writeWikiFile } from "./sync-paths";
 
@@ -18,4 +20,13 @@ export function sideCopyPath(relPath: string, kind: string): string {
   const extension = posix.extname(relPath);
   const stamp = new Date().toISOString().replace(/[:.]/g, "-");
   return `${relPath.slice(0, relPath.length - extension.length)} (${kind} ${stamp})${extension}`;
+}
+
+/** Lists show titles, so the copy needs one of its own. */
+export function retitleSideCopy(path: string): void {
+  const { frontmatter, body, invalidFrontmatter } = readNoteRaw(path);
+  const title = titleText(frontmatter.title, "");
+  if (!title || invalidFrontmatter) return;
+  const now = new Date().toLocaleString("de-DE", { dateStyle: "medium", timeStyle: "short" });
+  writeNoteRaw(path, { ...frontmatter, title: `${title} (lokale Version, ${now})` }, body);
 }

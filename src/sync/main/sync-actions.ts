@@ -1,9 +1,10 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
-import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
-import { dirname } from "node:path";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import type { SyncConflict } from "../common/records";
@@ -24,12 +25,22 @@ import { archiveDiscardedContentToTrash } from "./side-copies";
 import type { Decision } from "./sync-classify";
 import type { ManifestEntry } from "./sync-manifest";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
-import { type LocalState, readLocalState, type SyncFile } from "./sync-sides";
+import { isFolder, type LocalState, readLocalState, type SyncFile } from "./sync-sides";
 
 /** An answer of the server to one file that says nothing about the others. */
-const REFUSALS = [400, 405, 409, 413, 414, 415, 422, 423];
-/** The disk takes no such name, or something else stands in the way. */
-const NAME_FAILURES = ["EEXIST", "EISDIR", "ENOTDIR", "ENAMETOOLONG", "EINVAL"];
+const REFUSALS = [400, 403, 404, 405, 409, 410, 413, 414, 415, 422, 423];
+const LOCKED = 423;
+/** The same from the disk: it takes no such name, something is in the way, or a right is missing. */
+const LOCAL_REFUSALS = [
+  "EACCES",
+  "EEXIST",
+  "EINVAL",
+  "EISDIR",
+  "ENAMETOOLONG",
+  "ENOTDIR",
+  "ENOTEMPTY",
+  "EPERM",
+];
 
 export interface SyncPlace {
   client: WebDAVClient;
@@ -64,6 +75,36 @@ export async function carryOut(
     case "conflict":
       return { conflict: describeConflict(file, decision.reason) };
   }
+}
+
+/** Null for a failure that the other files would meet too. */
+export function explainRefusal(error: unknown): string | null {
+  const status = statusOf(error) ?? 0;
+  if (status === LOCKED) return tMain("err.syncReason.locked");
+  if (REFUSALS.includes(status)) {
+    const details = messageOf(error).replace(/^Invalid response: /, "");
+    return tMain("err.syncReason.serverRefused", { error: details });
+  }
+  const { code = "", syscall } = error as NodeJS.ErrnoException;
+  return syscall && LOCAL_REFUSALS.includes(code) ? explainError(error) : null;
+}
+
+export function describeRefusal(
+  place: SyncPlace,
+  file: SyncFile,
+  reason: string,
+): { conflict: SyncConflict } {
+  const { conflict } = changedMeanwhile(place, file, reason);
+  // With a version on one side alone, the next sync simply tries again.
+  const hasNoChoice = !file.entry && !(conflict.localExists && conflict.remoteExists);
+  return { conflict: { ...conflict, ...(hasNoChoice ? { hasNoChoice } : {}) } };
+}
+
+export function describeClash(file: SyncFile, folder: "local" | "remote"): SyncConflict {
+  const reason = tMain(
+    folder === "local" ? "err.syncReason.folderHere" : "err.syncReason.folderThere",
+  );
+  return { ...describeConflict(file, reason), localExists: true, remoteExists: true, folder };
 }
 
 export function describeConflict(file: SyncFile, reason: string): SyncConflict {
@@ -102,15 +143,11 @@ async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   const localPath = resolveSyncLocalPath(projectPath, path);
   if (!readLocalState(localPath)) return changedHere(place, file);
   const content = readFileSync(localPath);
-  try {
-    const written = await writeRemoteFile(client, remotePath, content, file.remote);
-    if (written) return { entry: entryOf(file.local, written) };
-  } catch (error) {
-    if (!REFUSALS.includes(statusOf(error) ?? 0)) throw error;
-    const reason = tMain("err.syncReason.serverRefused", { error: messageOf(error) });
-    return changedMeanwhile(place, file, reason);
-  }
-  return changedThere(place, { ...file, remote: await readRemoteState(client, remotePath) });
+  const written = await writeRemoteFile(client, remotePath, content, file.remote);
+  if (written) return { entry: entryOf(file.local, written) };
+  const remote = await readRemoteState(client, remotePath);
+  if (remote?.isFolder) return { conflict: describeClash(file, "remote") };
+  return changedThere(place, { ...file, remote });
 }
 
 async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
@@ -126,17 +163,27 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
     return changedThere(place, { ...file, remote: current });
   }
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  const localPath = resolveSyncLocalPath(projectPath, path);
+  // Such a server may have taken another device's text for the one that was sent from here.
+  if (file.local && remote && !hasStrongTag(remote)) {
+    const replaced = readFileSync(localPath);
+    if (!replaced.equals(content)) archiveDiscardedContentToTrash(projectPath, path, replaced);
+  }
+  if (isFolder(localPath) && !removeEmptyFolder(localPath)) {
+    return { conflict: describeClash(file, "local") };
+  }
+  writeWikiFile(projectPath, path, content);
+  return { entry: entryOf(readLocalState(localPath), remote) };
+}
+
+/** Its files may have gone into the trash just before. */
+function removeEmptyFolder(path: string): boolean {
   try {
-    // Such a server may have taken another device's text for the one that was sent from here.
-    if (file.local && remote && !hasStrongTag(remote)) {
-      const replaced = readFileSync(resolveSyncLocalPath(projectPath, path));
-      if (!replaced.equals(content)) archiveDiscardedContentToTrash(projectPath, path, replaced);
-    }
-    const localPath = writeWikiFile(projectPath, path, content);
-    return { entry: entryOf(readLocalState(localPath), remote) };
-  } catch (error) {
-    if (!NAME_FAILURES.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
-    return changedMeanwhile(place, file, `${tMain("err.sync.invalidPath")} (${messageOf(error)})`);
+    for (const name of readdirSync(path)) removeEmptyFolder(join(path, name));
+    rmdirSync(path);
+    return true;
+  } catch {
+    return false;
   }
 }
 
@@ -169,7 +216,7 @@ function putIntoTrash(projectPath: string, path: string, content: Buffer): void 
 async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   // A listing may have been incomplete.
   const remote = await readRemoteState(place.client, file.remotePath);
-  if (remote) return changedThere(place, { ...file, remote });
+  if (remote && !remote.isFolder) return changedThere(place, { ...file, remote });
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   try {
     const localPath = resolveSyncLocalPath(place.projectPath, file.path);
@@ -196,7 +243,11 @@ function changedThere(place: SyncPlace, file: SyncFile): Outcome {
 }
 
 /** Whether the local file exists is asked now, since it may have gone or come. */
-function changedMeanwhile({ projectPath }: SyncPlace, file: SyncFile, reason: string): Outcome {
+function changedMeanwhile(
+  { projectPath }: SyncPlace,
+  file: SyncFile,
+  reason: string,
+): { conflict: SyncConflict } {
   const localExists = readLocalState(resolveSyncLocalPath(projectPath, file.path)) !== null;
   return { conflict: { ...describeConflict(file, reason), localExists } };
 }

@@ -149,7 +149,58 @@ test("uploading everything replaces what is on the server and removes nothing th
   expect(await read("a.md")).toBe("eins");
   expect(await read("nur dort.md")).toBe("bleibt");
   expect(await client.exists(".wiki-config.json")).toBe(false);
+  wiki.write("a.md", "weitergeschrieben");
+  expect(await request("sync:syncAll", credentials())).toMatchObject({
+    uploaded: 1,
+    downloaded: 1,
+    conflicts: [],
+  });
 });
+
+test.each([
+  ["trash", 5],
+  ["restore", 11],
+] as const)(
+  "the user decides about notes that are missing on the server: %s",
+  async (missingFiles, left) => {
+    for (let number = 0; number < 9; number += 1)
+      wiki.write(`${number}.md`, "n".repeat(number + 3));
+    await request("sync:syncAll", credentials());
+    for (let number = 0; number < 6; number += 1) await client.deleteFile(`${number}.md`);
+    await expect(request("sync:syncAll", credentials())).rejects.toThrow();
+    const missing = { missing: 6, count: 11 };
+    expect(statuses.at(-1)).toMatchObject({ state: "error", missingFiles: missing });
+    await request("sync:syncAll", { ...credentials(), missingFiles });
+    expect(statuses.at(-1)).toMatchObject({ state: "idle", missingFiles: null });
+    const notes = wiki.files().filter((path) => /^[^.].*\.md$/.test(path));
+    expect([notes.length, (await client.getDirectoryContents("/")).length]).toEqual([left, left]);
+    expect(wiki.files().filter((path) => /trash\/.*\.md$/.test(path))).toHaveLength(11 - left);
+  },
+);
+
+test.each([
+  ["keep-local", { Ablage: "Datei" }],
+  ["keep-remote", { "Ablage/x.md": "vom Server" }],
+  ["keep-both", { "Ablage/x.md": "vom Server", "Ablage (lokale": "Datei" }],
+] as const)(
+  "%s settles a file here and a folder of its name there",
+  async (resolution, expected) => {
+    wiki.write("Ablage", "Datei");
+    await client.createDirectory("Ablage");
+    await client.putFileContents("Ablage/x.md", "vom Server");
+    const { conflicts } = await request("sync:syncAll", credentials());
+    expect(conflicts).toMatchObject([{ relPath: "Ablage", folder: "remote" }]);
+    const choice = { ...credentials(), ...conflicts[0], resolution };
+    expect(await request("sync:resolveConflict", choice)).toEqual({ success: true });
+    expect(await request("sync:syncAll", credentials())).toMatchObject({ conflicts: [] });
+    const shelf = wiki.files().filter((path) => path.startsWith("Ablage"));
+    const found = shelf.map((path) => [path.replace(/ Version.*/, ""), wiki.read(path)]);
+    expect(Object.fromEntries(found)).toEqual(expected);
+    for (const path of shelf) expect(await read(path)).toBe(wiki.read(path));
+    const kept = wiki.files().map((path) => wiki.read(path));
+    expect(kept).toEqual(expect.arrayContaining(["Datei", "vom Server"]));
+  },
+);
 
 test.each([
   ["keep-local", "von hier", "von hier", "vom Server"],
@@ -182,6 +233,20 @@ test.each([
     expect(next).toMatchObject({ uploaded: trashed ? 0 : 1, downloaded: 0, conflicts: [] });
   },
 );
+
+test("of two versions that are both kept, each has a title of its own", async () => {
+  wiki.write("a.md", "---\ntitle: Plan\n---\nvon hier\n");
+  await client.putFileContents("a.md", "---\ntitle: Plan\n---\nvom Server\n");
+  const [conflict] = (await request("sync:syncAll", credentials())).conflicts;
+  await request("sync:resolveConflict", {
+    ...credentials(),
+    ...conflict,
+    resolution: "keep-both",
+  });
+  const copy = wiki.files().find((path) => path.startsWith("a (lokale Version")) ?? "";
+  expect(wiki.read(copy)).toMatch(/^title: "?Plan \(lokale Version, .*\)"?\n---\nvon hier\n$/m);
+  expect(wiki.read("a.md")).toContain("title: Plan\n");
+});
 
 test("refuses to settle what belongs to another wiki or leads out of this one", async () => {
   const choice = { ...credentials(), resolution: "keep-remote" };

@@ -6,6 +6,8 @@ import {
   fromMainWindow,
   inWiki,
 } from "../../bridge/main/registry";
+import { ownValue } from "../../wiki/main/object-utils";
+import type { MissingDecision } from "../common/records";
 import type { AutoSyncOptions } from "./auto-sync";
 import { testConnection, withSavedPassword } from "./connection-test";
 import { resolveConflict } from "./resolve-conflict";
@@ -43,7 +45,11 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
     ),
     "sync:syncAll": inWiki([anyValue], (projectPath, given) =>
       runExclusiveSyncMutation(async () =>
-        runSyncWithStatus(await connectionFor(projectPath, given), options),
+        runSyncWithStatus(
+          await connectionFor(projectPath, given),
+          options,
+          missingDecisionOf(given),
+        ),
       ),
     ),
     "sync:resolveConflict": inWiki([anyValue], (projectPath, given) =>
@@ -53,4 +59,9 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
       }),
     ),
   };
+}
+
+function missingDecisionOf(given: unknown): MissingDecision | undefined {
+  const decision = ownValue(given, "missingFiles");
+  return decision === "trash" || decision === "restore" ? decision : undefined;
 }

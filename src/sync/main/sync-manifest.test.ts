@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
+import { setUserDataFolder } from "../../wiki/main/app-state";
 import {
   loadManifestWithTarget,
   MANIFEST_FILENAME,
@@ -15,6 +16,7 @@ let wiki: string;
 
 beforeEach(() => {
   wiki = mkdtempSync(join(tmpdir(), "vrelka-sync-"));
+  setUserDataFolder(wiki);
 });
 afterEach(() => rmSync(wiki, { recursive: true }));
 

@@ -1,6 +1,9 @@
 // What both sides of a sync looked like when each file was last the same on them. Without it, or with
 // one of another server, a sync deletes nothing.
-import { readFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { getAppStatePath } from "../../wiki/main/app-state";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import { resolveSyncLocalPath } from "./sync-paths";
@@ -28,10 +31,12 @@ export function loadManifestWithTarget(projectPath: string): {
   entries: SyncManifest;
   target: string | null;
 } {
-  const stored = readStored(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME));
+  const text = readText(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME));
+  const stored = parseRecord(text);
   const target = ownValue(ownValue(stored, MANIFEST_META_KEY), "target");
   const entries: SyncManifest = new Map(Object.entries(stored) as [string, ManifestEntry][]);
   entries.delete(MANIFEST_META_KEY);
+  for (const [key, entry] of readProgress(projectPath, text)) setEntry(entries, key, entry);
   return { entries, target: typeof target === "string" ? target : null };
 }
 
@@ -49,11 +54,73 @@ export function saveManifest(
   if (target) written.push([MANIFEST_META_KEY, { target }]);
   const text = JSON.stringify(Object.fromEntries(written), null, 2);
   atomicWriteFileSync(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME), text);
+  rmSync(progressPath(projectPath), { force: true });
 }
 
-function readStored(path: string): Record<string, unknown> {
+/**
+ * Answers what records a finished file at once, also when the application is killed right after it.
+ * A null entry removes the file. The manifest must be saved in the end.
+ */
+export function recordProgress(
+  projectPath: string,
+  entries: SyncManifest,
+  target: string,
+): (key: string, entry: ManifestEntry | null) => void {
+  const path = progressPath(projectPath);
+  let isBegun = false;
+  return (key, entry) => {
+    setEntry(entries, key, entry);
+    if (isBegun) return appendFileSync(path, `${JSON.stringify([key, entry])}\n`);
+    saveManifest(projectPath, entries, target);
+    const text = readText(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME));
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    writeFileSync(path, `${JSON.stringify(digestOf(text))}\n`, { mode: 0o600 });
+    isBegun = true;
+  };
+}
+
+/** Only what continues this very manifest counts: the wiki may be another one by now. */
+function readProgress(projectPath: string, manifest: string): [string, ManifestEntry | null][] {
+  const [first = "", ...lines] = readText(progressPath(projectPath)).split("\n");
+  if (!manifest || first !== JSON.stringify(digestOf(manifest))) return [];
+  const finished: [string, ManifestEntry | null][] = [];
+  for (const line of lines) {
+    try {
+      finished.push(JSON.parse(line));
+    } catch {
+      // The last one may be cut off.
+      break;
+    }
+  }
+  return finished;
+}
+
+/** In the profile, since every change in the wiki would concern backups and other programs. */
+function progressPath(projectPath: string): string {
+  const name = `${digestOf(projectPath).slice(0, 16)}.jsonl`;
+  return join(dirname(getAppStatePath()), "sync-progress", name);
+}
+
+function setEntry(entries: SyncManifest, key: string, entry: ManifestEntry | null): void {
+  if (entry) entries.set(key, entry);
+  else entries.delete(key);
+}
+
+function digestOf(text: string): string {
+  return createHash("sha256").update(text).digest("hex");
+}
+
+function readText(path: string): string {
   try {
-    const value: unknown = JSON.parse(readFileSync(path, "utf8"));
+    return readFileSync(path, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+function parseRecord(text: string): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text);
     return isRecord(value) ? value : {};
   } catch {
     return {};

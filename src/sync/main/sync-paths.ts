@@ -38,12 +38,19 @@ export function isImpossible(error: unknown): boolean {
   return ["ENOTDIR", "ENAMETOOLONG"].includes((error as NodeJS.ErrnoException).code ?? "");
 }
 
+/** Files of other programs can have names that mean another path elsewhere. */
+export function isMisleading(path: string): boolean {
+  return path.includes("\\") || /^[a-z]:/i.test(path);
+}
+
 /** A listing marks the server's root with one slash. */
 export function remoteFilenameToRelative(filename: unknown): string {
   if (typeof filename !== "string" || filename === "" || filename.startsWith("//")) {
     throw invalidPath();
   }
-  return filename.replace(/^\//, "");
+  const path = filename.replace(/^\//, "");
+  if (path.split("/").includes("..")) throw invalidPath();
+  return path;
 }
 
 /** Two forms that stand side by side on one side stay two files. */

@@ -8,17 +8,20 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, posix } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { copyFolder } from "../../shell/main/copy-folder";
+import { setUserDataFolder } from "../../wiki/main/app-state";
 import { restoreFromTrash } from "../../wiki/main/trash";
 import { resolveConflict } from "./resolve-conflict";
-import { performSyncAll } from "./sync-run";
+import { performSyncAll, type SyncRunOptions } from "./sync-run";
 import { startApache, startTestServer, TEST_USER, type TestServer } from "./test-server";
 import { createSecureWebDavClient } from "./webdav-client";
+
+setUserDataFolder(mkdtempSync(join(tmpdir(), "sync-user-data-")));
 
 let server: TestServer;
 let client: WebDAVClient;
@@ -68,14 +71,11 @@ function notesOf(wiki: string): Record<string, string> {
 const trashOf = (wiki: string) =>
   readdirSync(join(wiki, ".wiki-trash")).filter((name) => !name.startsWith("."));
 
-const sync = (projectPath: string, options: { url?: string } = {}) =>
-  performSyncAll({
-    projectPath,
-    url: server.url + folder,
-    ...TEST_USER,
-    allowSelfSigned: true,
-    ...options,
-  });
+const sync = (projectPath: string, place: { url?: string } = {}, options?: SyncRunOptions) =>
+  performSyncAll(
+    { projectPath, url: server.url + folder, ...TEST_USER, allowSelfSigned: true, ...place },
+    options,
+  );
 
 /** A lock whose answer is lost would hold the file for a minute. */
 function breakOnce(isTime: () => boolean, how: "lost" | "unanswered" | undefined): void {
@@ -346,10 +346,13 @@ describe("any server", () => {
         Array.from({ length: to - from }, (_, n) => client.deleteFile(`${folder}/N${from + n}.md`)),
       );
     await remove(0, 6);
-    const refusal = tMain("err.sync.remoteEmpty", { count: 10 });
-    await expect(sync(wiki)).rejects.toThrow(refusal);
+    const missing = tMain("err.sync.mostlyMissing", { missing: 6, count: 10 });
+    await expect(sync(wiki)).rejects.toThrow(missing);
     await remove(6, 10);
-    await expect(sync(wiki)).rejects.toThrow(refusal);
+    const empty = tMain("err.sync.remoteEmpty", { count: 10 });
+    for (const missingFiles of [undefined, "trash", "restore"] as const) {
+      await expect(sync(wiki, {}, { missingFiles })).rejects.toThrow(empty);
+    }
     expect(notesOf(wiki)).toEqual(files);
 
     // Moved to another folder by another device, they are no loss.
@@ -416,29 +419,83 @@ describe("any server", () => {
     expect(await sync(wiki)).toMatchObject({ uploaded: 1 });
     await client.createDirectory(`${folder}/Ordner`);
     await put("Ordner/geheim.md", "überschrieben");
-    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.invalidPath"));
+    await put("b.md", "b");
+    expect(await sync(wiki)).toMatchObject({
+      downloaded: 1,
+      conflicts: [{ relPath: "Ordner/geheim.md", hasNoChoice: true }],
+    });
     expect(notesOf(outside)).toEqual({ "geheim.md": "geheim" });
   });
 
-  test("a file that the server refuses, or whose name is taken, does not hold up the others", async () => {
+  test("a file that can't be carried over does not hold up the others", async () => {
     const wiki = newWiki({
       "groß.md": "g",
+      "verboten.md": "v",
       "klein.md": "k",
-      Ablage: "eine Datei",
       "a\\b.md": "ab",
+      "A: hier.md": "A",
+      Ablage: "eine Datei",
+      "Ordner/x.md": "x",
     });
     await client.createDirectory(`${folder}/Ablage`);
     await put("Ablage/x.md", "x");
+    await put("Ordner", "eine Datei");
+    await put("B: dort.md", "B");
+    await put("neu.md", "neu");
+    const refusals: Record<string, number> = { "groß.md": 413, "verboten.md": 403 };
     server.onRequest = ({ method, url = "" }) =>
-      method === "PUT" && decodeURI(url).endsWith("groß.md") ? 413 : undefined;
-    const { uploaded, conflicts } = await sync(wiki);
-    expect(uploaded).toBe(1);
-    expect(conflicts.map(({ relPath }) => relPath).sort()).toEqual([
-      "Ablage",
-      "Ablage/x.md",
-      "a\\b.md",
-      "groß.md",
-    ]);
+      method === "PUT" ? refusals[posix.basename(decodeURI(url))] : undefined;
+    const { uploaded, downloaded, conflicts } = await sync(wiki);
+    expect([uploaded, downloaded]).toEqual([1, 1]);
+    const undecidable = Object.fromEntries(
+      conflicts.map(({ relPath, hasNoChoice = false }) => [relPath, hasNoChoice]),
+    );
+    expect(undecidable).toEqual({
+      "groß.md": true,
+      "verboten.md": true,
+      "a\\b.md": true,
+      "A: hier.md": true,
+      "B: dort.md": true,
+      Ablage: false,
+      Ordner: false,
+    });
+
+    server.onRequest = ({ url = "" }) => (url.endsWith("klein.md") ? 401 : undefined);
+    write(wiki, "klein.md", "geändert");
+    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.refused"));
+  });
+
+  test("a file that takes a folder's place on one device does so on the other", async () => {
+    const one = newWiki({ "Ablage/x.md": "x", Plan: "Datei", "bleibt.md": "b" });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    rmSync(join(one, "Plan"));
+    write(one, "Plan/y.md", "y");
+    await client.deleteFile(`${folder}/Ablage`);
+    await put("Ablage", "jetzt eine Datei");
+    expect(await sync(one)).toMatchObject({ conflicts: [] });
+    expect(await sync(other)).toMatchObject({ conflicts: [] });
+    const expected = { Ablage: "jetzt eine Datei", "Plan/y.md": "y", "bleibt.md": "b" };
+    expect([notesOf(one), notesOf(other)]).toEqual([expected, expected]);
+  });
+
+  test("a sync that is killed has recorded what it finished", async () => {
+    const files = numbered(10);
+    const wiki = newWiki(files);
+    await new Promise((killed) => {
+      let uploads = 0;
+      server.onRequest = ({ method }) => {
+        if (method !== "PUT" || ++uploads < 8) return undefined;
+        killed(undefined);
+        return new Promise(() => {});
+      };
+      sync(wiki).catch(() => {});
+    });
+    server.onRequest = undefined;
+    expect(readdirSync(wiki)).toHaveLength(11);
+    for (const path of Object.keys(files)) write(wiki, path, "weitergeschrieben");
+    expect(await sync(wiki)).toMatchObject({ uploaded: 10, conflicts: [] });
   });
 
   test("one name in two spellings is one file", async () => {

@@ -1,8 +1,9 @@
 // One sync of a wiki with a folder of a WebDAV server, in both directions.
 import { readFileSync } from "node:fs";
+import { isDeepStrictEqual } from "node:util";
 import { tMain } from "../../i18n/main/i18n-main";
 import { takeTurns } from "../../wiki/main/turns";
-import type { SyncResult } from "../common/records";
+import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
 import {
   isOversizedRemote,
@@ -11,20 +12,33 @@ import {
   recordedState,
   statusOf,
 } from "./remote-files";
-import { carryOut, describeConflict, type SyncPlace } from "./sync-actions";
+import {
+  carryOut,
+  describeClash,
+  describeConflict,
+  describeRefusal,
+  explainRefusal,
+  type Outcome,
+  type SyncPlace,
+} from "./sync-actions";
 import { classifyFile, type Decision } from "./sync-classify";
 import {
   loadManifestWithTarget,
   type ManifestEntry,
+  recordProgress,
   saveManifest,
   syncTargetId,
 } from "./sync-manifest";
 import { resolveSyncLocalPath } from "./sync-paths";
-import { type LocalState, listServer, matchSides, type SyncFile, scanWiki } from "./sync-sides";
+import {
+  findClashes,
+  type LocalState,
+  listServer,
+  matchSides,
+  type SyncFile,
+  scanWiki,
+} from "./sync-sides";
 import { createSecureWebDavClient } from "./webdav-client";
-
-/** A sync that breaks off without any warning has to compare again what this time brought. */
-const MANIFEST_INTERVAL = 1000;
 
 const COUNTERS = {
   upload: "uploaded",
@@ -34,6 +48,8 @@ const COUNTERS = {
   "delete-remote": "deletedRemote",
 } as const;
 
+const NOWHERE = { local: null, remote: null, entry: null };
+
 export interface SyncConnection {
   projectPath: string;
   url: string;
@@ -42,19 +58,28 @@ export interface SyncConnection {
   allowSelfSigned: boolean;
 }
 
+export interface SyncRunOptions {
+  missingFiles?: MissingDecision;
+  onProgress?: (progress: SyncProgress) => void;
+}
+
 /** Call it while holding the sync lock. What is finished when it breaks off stays finished. */
-export async function performSyncAll(connection: SyncConnection): Promise<SyncResult> {
+export async function performSyncAll(
+  connection: SyncConnection,
+  { missingFiles, onProgress }: SyncRunOptions = {},
+): Promise<SyncResult> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
   const target = syncTargetId(url, username);
   const stored = loadManifestWithTarget(projectPath);
   // What another server held says nothing about this one.
   const known = stored.target && stored.target !== target ? new Map() : stored.entries;
-  const remote = await listServer(client, projectPath);
-  const { files: local, unsafe } = await scanWiki(projectPath);
-  const files = matchSides(local, remote, known);
-  refuseMassDeletion(files);
+  const server = await listServer(client, projectPath);
+  const wiki = await scanWiki(projectPath);
+  const files = matchSides(wiki.files, server.files, known);
+  refuseMassDeletion(files, missingFiles);
 
+  const { clashes, others } = findClashes(files);
   const result: SyncResult = {
     success: true,
     uploaded: 0,
@@ -62,40 +87,52 @@ export async function performSyncAll(connection: SyncConnection): Promise<SyncRe
     skipped: 0,
     deletedLocal: 0,
     deletedRemote: 0,
-    conflicts: unsafe.map(describeUnsafe),
+    conflicts: [
+      ...describeNames(wiki.misleading, server),
+      ...clashes.map(({ file, folder }) => describeClash(file, folder)),
+    ],
   };
   const manifest = new Map(files.flatMap(({ key, entry }) => (entry ? [[key, entry]] : [])));
+  const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted };
   const nextTurn = takeTurns();
-  let lastSave = Date.now();
   try {
-    for (const file of files) {
+    for (const [done, file] of others.entries()) {
       await nextTurn();
-      const decision = await decide(place, file);
-      const outcome = await carryOut(place, file, decision);
+      onProgress?.({ done, total: others.length });
+      const { action, outcome } = await settle(place, file);
       if ("conflict" in outcome) {
         result.conflicts.push(outcome.conflict);
         continue;
       }
-      if (outcome.entry) manifest.set(file.key, outcome.entry);
-      else manifest.delete(file.key);
-      if (decision.action in COUNTERS)
-        result[COUNTERS[decision.action as keyof typeof COUNTERS]] += 1;
-      if (Date.now() - lastSave < MANIFEST_INTERVAL) continue;
-      saveManifest(projectPath, manifest, target);
-      lastSave = Date.now();
+      if (!isDeepStrictEqual(outcome.entry, file.entry)) record(file.key, outcome.entry);
+      if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
   } catch (error) {
     try {
       saveManifest(projectPath, manifest, target);
     } catch {
-      // The next sync compares again; what stopped this one matters more.
+      // What stopped the sync matters more, and what it had finished is recorded.
     }
     throw error;
   }
   saveManifest(projectPath, manifest, target);
   return result;
+}
+
+async function settle(
+  place: SyncPlace,
+  file: SyncFile,
+): Promise<{ action: Decision["action"]; outcome: Outcome }> {
+  try {
+    const decision = await decide(place, file);
+    return { action: decision.action, outcome: await carryOut(place, file, decision) };
+  } catch (error) {
+    const reason = explainRefusal(error);
+    if (!reason) throw error;
+    return { action: "conflict", outcome: describeRefusal(place, file, reason) };
+  }
 }
 
 async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
@@ -132,7 +169,21 @@ async function hasSameContent(place: SyncPlace, file: SyncFile): Promise<boolean
   }
 }
 
-function describeUnsafe(path: string): SyncResult["conflicts"][number] {
-  const sides = { key: path, path, remotePath: path, local: null, remote: null, entry: null };
-  return { ...describeConflict(sides, tMain("err.sync.invalidPath")), localExists: true };
+/** Only another name, or the end of a link, lets such a file take part. */
+function describeNames(
+  inWiki: readonly string[],
+  { misleading, blocked }: { misleading: readonly string[]; blocked: readonly string[] },
+): SyncConflict[] {
+  const describe = (path: string, reason: string): SyncConflict => ({
+    ...describeConflict({ key: path, path, remotePath: path, ...NOWHERE }, reason),
+    localExists: inWiki.includes(path),
+    remoteExists: !inWiki.includes(path) || misleading.includes(path),
+    hasNoChoice: true,
+  });
+  return [
+    ...[...new Set([...inWiki, ...misleading])].map((path) =>
+      describe(path, tMain("err.syncReason.misleadingName")),
+    ),
+    ...blocked.map((path) => describe(path, tMain("err.syncReason.behindLink"))),
+  ];
 }

@@ -10,6 +10,7 @@ import { isExcluded } from "./sync-classify";
 import { MANIFEST_FILENAME, type ManifestEntry, type SyncManifest } from "./sync-manifest";
 import {
   isImpossible,
+  isMisleading,
   remoteFilenameToRelative,
   resolveSyncLocalPath,
   syncPathKeys,
@@ -29,7 +30,14 @@ interface WikiScan {
   /** Each stands before the folders inside it. */
   folders: string[];
   /** Files and folders whose names would mean another path. */
-  unsafe: string[];
+  misleading: string[];
+}
+
+interface ServerScan {
+  files: RemoteFiles;
+  misleading: string[];
+  /** Their places in the wiki can't be reached, as behind a link. */
+  blocked: string[];
 }
 
 /** One file of the sync. At least one of its three sides is there. */
@@ -45,23 +53,26 @@ export interface SyncFile {
   entry: ManifestEntry | null;
 }
 
-/** One unsafe name stops the sync before anything has changed. */
-export async function listServer(client: WebDAVClient, projectPath: string): Promise<RemoteFiles> {
-  const files: RemoteFiles = new Map();
+/** A name that tries to lead out of the server's folder stops the sync before anything has changed. */
+export async function listServer(client: WebDAVClient, projectPath: string): Promise<ServerScan> {
+  const scan: ServerScan = { files: new Map(), misleading: [], blocked: [] };
   const nextTurn = takeTurns();
   for (const { filename, ...state } of await listRemoteFiles(client)) {
     await nextTurn();
-    const path = safePathOf(projectPath, filename);
-    if (!isExcluded(path)) files.set(path, state);
+    const path = relativePathOf(filename);
+    if (isExcluded(path)) continue;
+    if (isMisleading(path)) scan.misleading.push(path);
+    else if (!isReachable(projectPath, path)) scan.blocked.push(path);
+    else scan.files.set(path, state);
   }
-  return files;
+  return scan;
 }
 
 /** Links are neither followed nor sent. */
 export async function scanWiki(projectPath: string): Promise<WikiScan> {
   const files: LocalFiles = new Map();
   const folders: string[] = [];
-  const unsafe: string[] = [];
+  const misleading: string[] = [];
   const nextTurn = takeTurns();
   const visit = async (folder: string) => {
     const folderPath = folder ? resolveSyncLocalPath(projectPath, folder) : projectPath;
@@ -73,8 +84,8 @@ export async function scanWiki(projectPath: string): Promise<WikiScan> {
       if (name === TRASH_DIRNAME || name === MANIFEST_FILENAME) continue;
       if (isExcluded(isFolder ? `${path}/` : path)) continue;
       if (!isFolder && !entry.isFile()) continue;
-      if (name.includes("\\") || /^[a-z]:/i.test(path)) {
-        unsafe.push(path);
+      if (isMisleading(path)) {
+        misleading.push(path);
       } else if (isFolder) {
         folders.push(path);
         await visit(path);
@@ -85,19 +96,25 @@ export async function scanWiki(projectPath: string): Promise<WikiScan> {
     }
   };
   await visit("");
-  return { files, folders, unsafe };
+  return { files, folders, misleading };
 }
 
-/** Null when nothing stands there. */
+/** Null when no file stands there. */
 export function readLocalState(path: string): LocalState | null {
   try {
     // This date is rounded as by a program that copies the file; the plain number would be cut off.
-    const { mtime, size } = lstatSync(path);
+    const status = lstatSync(path);
+    if (status.isDirectory()) return null;
+    const { mtime, size } = status;
     return { mtime: mtime.toISOString(), size };
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT" || isImpossible(error)) return null;
     throw error;
   }
+}
+
+export function isFolder(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 }
 
 /** Files of the wiki first, then those of the server, then those that only the manifest knows. */
@@ -129,12 +146,61 @@ export function matchSides(
   return [...files.values()];
 }
 
-function safePathOf(projectPath: string, filename: string): string {
+/**
+ * Where one side has a file and the other a folder of that name, neither can be carried over. What is
+ * about to be deleted is in nobody's way, and stands first where it has to go before its place is taken.
+ */
+export function findClashes(files: readonly SyncFile[]): {
+  clashes: { file: SyncFile; folder: "local" | "remote" }[];
+  others: SyncFile[];
+} {
+  const staying = { local: new Set<string>(), remote: new Set<string>() };
+  for (const { key, local, remote, entry } of files) {
+    if (local && (remote || !entry)) addFolders(staying.local, key);
+    if (remote && (local || !entry)) addFolders(staying.remote, key);
+  }
+  const clashes = files.flatMap((file) => {
+    const { key, local, remote, entry } = file;
+    if (local && (remote || !entry) && staying.remote.has(key)) {
+      return { file, folder: "remote" as const };
+    }
+    const isHere = remote && (local || !entry) && staying.local.has(key);
+    return isHere ? { file, folder: "local" as const } : [];
+  });
+  const clashing = new Set(clashes.map(({ file }) => file.key));
+  const others = files.filter(
+    ({ key }) => !clashing.has(key) && !foldersOf(key).some((folder) => clashing.has(folder)),
+  );
+  const isInTheWay = ({ key, local, remote }: SyncFile) =>
+    !local && remote !== null && staying.local.has(key);
+  return {
+    clashes,
+    others: [...others.filter(isInTheWay), ...others.filter((file) => !isInTheWay(file))],
+  };
+}
+
+function addFolders(folders: Set<string>, key: string): void {
+  for (const folder of foldersOf(key)) folders.add(folder);
+}
+
+function foldersOf(key: string): string[] {
+  const names = key.split("/");
+  return names.slice(1).map((_name, index) => names.slice(0, index + 1).join("/"));
+}
+
+function relativePathOf(filename: string): string {
   try {
-    const path = remoteFilenameToRelative(filename);
-    resolveSyncLocalPath(projectPath, path);
-    return path;
+    return remoteFilenameToRelative(filename);
   } catch (error) {
     throw new Error(`${messageOf(error)} (${filename})`, { cause: error });
+  }
+}
+
+function isReachable(projectPath: string, path: string): boolean {
+  try {
+    resolveSyncLocalPath(projectPath, path);
+    return true;
+  } catch {
+    return false;
   }
 }

@@ -1,15 +1,24 @@
 // What the sync is doing, as the main window shows it, and the history of its runs.
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
-import { messageOf } from "../../shell/main/shell";
+import { explainError } from "../../i18n/main/system-errors";
 import type { OpenProject } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import type { SyncConflict, SyncHistoryEntry, SyncResult, SyncStatus } from "../common/records";
+import type {
+  MissingDecision,
+  SyncConflict,
+  SyncHistoryEntry,
+  SyncProgress,
+  SyncResult,
+  SyncStatus,
+} from "../common/records";
+import { MissingFilesError } from "./mass-deletion";
 import { isSyncInProgress } from "./sync-lock";
 import { performSyncAll, type SyncConnection } from "./sync-run";
 
 const MAX_SYNC_HISTORY = 20;
 const LONGEST_MESSAGE = 4000;
+const PROGRESS_INTERVAL = 500;
 const IDLE: SyncStatus = {
   state: "idle",
   lastSyncAt: null,
@@ -81,6 +90,7 @@ export function trackSyncProject(
 export async function runSyncWithStatus(
   connection: SyncConnection,
   { getCurrentProject, getMainWindow }: SyncSurroundings,
+  missingFiles?: MissingDecision,
 ): Promise<SyncResult> {
   const { projectPath } = connection;
   const isStale = trackSyncProject(getCurrentProject, projectPath);
@@ -88,10 +98,16 @@ export async function runSyncWithStatus(
     if (!isStale()) updateSyncStatus(changes, getMainWindow);
   };
   // The window has drawn anew for the last one already.
-  update({ state: "syncing", filesChanged: false });
+  update({ state: "syncing", filesChanged: false, missingFiles: null });
   const start = Date.now();
+  let lastProgress = start;
+  const onProgress = (progress: SyncProgress) => {
+    if (Date.now() - lastProgress < PROGRESS_INTERVAL) return;
+    lastProgress = Date.now();
+    update({ progress });
+  };
   try {
-    const result = await performSyncAll(connection);
+    const result = await performSyncAll(connection, { missingFiles, onProgress });
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;
     const lastSyncAt = new Date().toISOString();
@@ -110,11 +126,13 @@ export async function runSyncWithStatus(
       conflictCount: conflicts.length,
       conflicts,
       filesChanged: downloaded + deletedLocal > 0,
+      progress: null,
     });
     return { ...result, conflicts };
   } catch (error) {
-    const lastError = redactUrlCredentials(messageOf(error));
-    update({ state: "error", lastError });
+    const lastError = redactUrlCredentials(explainError(error));
+    const missing = error instanceof MissingFilesError ? error.missingFiles : null;
+    update({ state: "error", lastError, progress: null, missingFiles: missing });
     recordSyncHistory({
       timestamp: new Date().toISOString(),
       durationMs: null,

@@ -3,7 +3,15 @@
 import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainFailure } from "./connection-test";
-import { resolveSyncLocalPath } from "./sync-paths";
+import { readRemoteState } from "./remote-files";
+import { entryOf } from "./sync-actions";
+import {
+  loadManifestWithTarget,
+  recordProgress,
+  saveManifest,
+  syncTargetId,
+} from "./sync-manifest";
+import { resolveSyncLocalPath, syncPathKeys } from "./sync-paths";
 import type { SyncConnection } from "./sync-run";
 import { scanWiki } from "./sync-sides";
 import { createSecureWebDavClient } from "./webdav-client";
@@ -12,15 +20,27 @@ import { createSecureWebDavClient } from "./webdav-client";
 export async function uploadAll(connection: SyncConnection): Promise<number> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
-  const { files, folders, unsafe } = await scanWiki(projectPath);
-  if (unsafe.length > 0) throw new Error(`${tMain("err.sync.invalidPath")} (${unsafe.join(", ")})`);
+  const { files, folders, misleading } = await scanWiki(projectPath);
+  if (misleading.length > 0) {
+    throw new Error(`${misleading.join("\n")}\n${tMain("err.syncReason.misleadingName")}`);
+  }
+  const target = syncTargetId(url, username);
+  const stored = loadManifestWithTarget(projectPath);
+  // The record of another server stays as it is.
+  const isRecorded = !stored.target || stored.target === target;
+  const record = recordProgress(projectPath, stored.entries, target);
+  const keyOf = syncPathKeys(files.keys());
   // Most of them exist already; a file tells what is wrong with its folder.
   for (const folder of folders) await client.createDirectory(folder).catch(() => {});
-  for (const path of files.keys()) {
+  for (const [path, local] of files) {
     const content = readFileSync(resolveSyncLocalPath(projectPath, path));
     await client.putFileContents(path, content).catch((error) => {
-      throw explainFailure(error);
+      throw new Error(`${path}: ${explainFailure(error).message}`, { cause: error });
     });
+    if (!isRecorded) continue;
+    const remote = await readRemoteState(client, path);
+    if (remote?.size === content.length) record(keyOf(path), entryOf(local, remote));
   }
+  if (isRecorded) saveManifest(projectPath, stored.entries, target);
   return files.size;
 }

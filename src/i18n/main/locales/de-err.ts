@@ -91,6 +91,9 @@ export default {
     untrusted: "Dem Zertifikat des Servers wird nicht vertraut.",
     unreachable: "Der Server ist nicht erreichbar. Bitte Adresse und Internetverbindung prüfen.",
     noAnswer: "Der Server hat nicht rechtzeitig geantwortet. Bitte später noch einmal versuchen.",
+    serverFull:
+      "Auf dem Server ist kein Platz mehr. Schaffe dort Platz und versuche es noch einmal.",
+    serverFailed: "Der Server meldet einen Fehler. Bitte später noch einmal versuchen.",
     fileTooBig: "Die Datei auf dem Server ist größer als {mb} MB und wird nicht heruntergeladen.",
     passwordAddressChanged:
       "Die Sync-Adresse oder der Benutzer wurde geändert. Bitte das Passwort in den Sync-Einstellungen neu eingeben.",
@@ -103,6 +106,8 @@ export default {
     unknownResolution: "Unbekannte Auflösung: {resolution}",
     remoteEmpty:
       "Der Abgleich wurde gestoppt: Der Server-Ordner ist leer, obwohl dort bereits {count} Dateien abgeglichen waren. Auf deinem Rechner wurde nichts gelöscht. Bitte prüfe die WebDAV-Adresse und ob der Ordner auf dem Server erreichbar ist. Wurde der Server absichtlich geleert, trage in den Sync-Einstellungen einen neuen, leeren Ordner ein: Vrelka-Wiki lädt dann dein Wiki neu hoch.",
+    mostlyMissing:
+      "Der Abgleich wurde angehalten: Auf dem Server fehlen {missing} von {count} Dateien, die dort schon abgeglichen waren. Hier wurde noch nichts gelöscht. Hast du sie auf einem anderen Gerät gelöscht, übernimm die Löschungen: Die Dateien kommen hier in den Papierkorb. Sonst lade sie wieder auf den Server.",
     localEmpty:
       "Der Abgleich wurde gestoppt: Dein Wiki-Ordner ist leer, obwohl dort bereits {count} Dateien abgeglichen waren. Auf dem Server wurde nichts gelöscht. Bitte prüfe, ob der richtige Wiki-Ordner geöffnet ist. Wolltest du wirklich alle Notizen löschen, lege eine neue Notiz an und starte den Abgleich erneut: Dann werden die gelöschten Notizen auch auf dem Server entfernt.",
     remoteStatusFailed: "Der Stand auf dem Server konnte nicht abgefragt werden.",
@@ -120,6 +125,14 @@ export default {
     trashFailed:
       "Auf dem Server gelöscht, konnte lokal aber nicht in den Papierkorb gelegt werden ({error}). Die Datei ist noch da.",
     serverRefused: "Der Server hat die Datei nicht angenommen ({error}).",
+    locked:
+      "Ein anderes Gerät überträgt diese Datei gerade. Der nächste Abgleich versucht es noch einmal.",
+    folderThere: "Hier ist es eine Datei, auf dem Server ein Ordner mit demselben Namen.",
+    folderHere: "Hier ist es ein Ordner, auf dem Server eine Datei mit demselben Namen.",
+    misleadingName:
+      "Dieser Name lässt sich nicht abgleichen. Benenne die Datei um: ohne Doppelpunkt nach dem ersten Buchstaben und ohne Rückwärts-Schrägstrich.",
+    behindLink:
+      "Im Wiki steht an dieser Stelle eine Verknüpfung auf einen anderen Ordner. Dorthin schreibt der Abgleich nichts.",
   },
   cfg: {
     invalidStructure:

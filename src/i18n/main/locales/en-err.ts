@@ -81,6 +81,8 @@ export default {
     untrusted: "The server’s certificate is not trusted.",
     unreachable: "The server cannot be reached. Please check the address and your connection.",
     noAnswer: "The server did not answer in time. Please try again later.",
+    serverFull: "There is no space left on the server. Free some space there, then try again.",
+    serverFailed: "The server reports an error. Please try again later.",
     fileTooBig: "The file on the server is larger than {mb} MB and is not downloaded.",
     passwordAddressChanged:
       "The sync address or username was changed. Please enter the password again in the sync settings.",
@@ -91,6 +93,8 @@ export default {
     unknownResolution: "Unknown resolution: {resolution}",
     remoteEmpty:
       "Sync was stopped: the server folder is empty although {count} files had already been synced there. Nothing was deleted on your computer. Please check the WebDAV address and whether the folder on the server is reachable. If the server was emptied on purpose, enter a new, empty folder in the sync settings: Vrelka-Wiki will then upload your wiki again.",
+    mostlyMissing:
+      "Sync was paused: {missing} of {count} files that had already been synced are missing on the server. Nothing was deleted here yet. If you deleted them on another device, apply the deletions: the files go into the trash here. Otherwise upload them to the server again.",
     localEmpty:
       "Sync was stopped: your wiki folder is empty although {count} files had already been synced there. Nothing was deleted on the server. Please check that the correct wiki folder is open. If you really wanted to delete all notes, create a new note and start the sync again: the deleted notes will then also be removed on the server.",
     remoteStatusFailed: "The state on the server could not be retrieved.",
@@ -108,6 +112,13 @@ export default {
     trashFailed:
       "Deleted on the server, but could not be moved to the trash locally ({error}). The file is still there.",
     serverRefused: "The server did not accept the file ({error}).",
+    locked: "Another device is transferring this file. The next sync will try again.",
+    folderThere: "This is a file here, but a folder with the same name on the server.",
+    folderHere: "This is a folder here, but a file with the same name on the server.",
+    misleadingName:
+      "This name can't be synced. Rename the file: without a colon after the first letter and without a backslash.",
+    behindLink:
+      "In the wiki, a link to another folder stands in this place. Sync writes nothing there.",
   },
   cfg: {
     invalidStructure:
