@@ -7,6 +7,7 @@ import {
   saveUntilClean,
 } from "../../editor/page/editor";
 import { setCurrentRoute, shownNoteRelPath } from "./current-route";
+import { focusElement, focusedElement } from "./dialog-focus";
 import { noteRoute } from "./route";
 import { navigateAfterEntryMutation } from "./router";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
@@ -29,6 +30,7 @@ export async function changeAroundOpenNote<Result>({
   const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
   if (openRelPath === null) return change(null);
   if (!(await saveUntilClean(currentOnSaved, currentOnSaveError))) return null;
+  const focused = focusedElement();
   els.contentScroll.inert = openRelPath === shownNoteRelPath();
   try {
     const result = await change(openRelPath);
@@ -36,6 +38,7 @@ export async function changeAroundOpenNote<Result>({
     return result;
   } finally {
     els.contentScroll.inert = false;
+    if (focused?.isConnected && !focusedElement()) focusElement(focused);
   }
 }
 

@@ -51,10 +51,12 @@ function switchSelectionMode(active: boolean): void {
   if (active) updateSelectionBarPlacement();
   const focused = focusedElement();
   els.selectionBar.hidden = !active;
-  if (!active && (!focused || els.selectionBar.contains(focused))) {
-    focusElement(els.btnSelectionMode);
-  }
+  if (!active && els.selectionBar.contains(focused)) focusElement(els.btnSelectionMode);
   showSelection();
+  // A dialog that has just closed gives the focus back first, to the editor for example.
+  requestAnimationFrame(() => {
+    if (!active && !focusedElement()) focusElement(els.btnSelectionMode);
+  });
 }
 
 /** Draws every list again that has checkboxes, or had them. */
