@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -130,4 +130,44 @@ test("while a note is saved slowly, only the last note that was asked for opens"
   const opened = await driver.executeScript<(string | null)[]>("return opened");
   expect(opened.filter(Boolean)).toEqual(["Haus/Garten/Nelken.md"]);
   expect(readNoteFile(application, ROSES)).toContain("Im Mai.");
+});
+
+test("typed tags and titles are stored by saving and by leaving", async () => {
+  const { click, wait, wiki } = application;
+  await click("#noteTagsInput");
+  await type(`${Key.END}, mai`);
+  await save();
+  await wait(() => readNoteFile(application, ROSES).includes("tags: [garten, mai]"), "the tag");
+  await type(", juni");
+  await application.driver
+    .actions()
+    .keyDown(Key.ALT)
+    .sendKeys(Key.ARROW_LEFT)
+    .keyUp(Key.ALT)
+    .perform();
+  await shows(".cm-content", "Allein.");
+  expect(readNoteFile(application, ROSES)).toContain("tags: [garten, mai, juni]");
+
+  await click("#noteTitleInput");
+  await type(`${Key.END} im Mai`);
+  await openNote(ROSES);
+  await shows(".cm-content", "Schneiden");
+  expect(readdirSync(join(wiki, "Haus/Garten"))).toContain("Nelken im Mai.md");
+});
+
+test("the click that ends the typing of a title acts on the renamed note", async () => {
+  const { driver, click, find, wait } = application;
+  await openNote("Haus/Garten/Nelken.md");
+  await shows(".cm-content", "Allein.");
+  await click("#noteTitleInput");
+  await type(`${Key.END}${Key.BACK_SPACE.repeat("Nelken".length)}Tulpen`);
+  await click("#btnPinNote");
+  const pinned = () =>
+    readNoteFile(application, "Haus/Garten/Tulpen 2.md").includes("pinned: true");
+  await find("#btnPinNote.active");
+  expect(pinned()).toBe(true);
+  expect(await driver.executeScript("return document.activeElement.id")).toBe("btnPinNote");
+  // The store has numbered the title, since another note has it.
+  const title = await find("#noteTitleInput");
+  await wait(async () => (await title.getAttribute("value")) === "Tulpen 2", "the title");
 });

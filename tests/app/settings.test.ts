@@ -12,6 +12,7 @@ beforeEach(async () => {
   application = await startApplication({
     notes: { [ROSES]: "" },
     config: { editor: { autoSave: 0 }, categoryStartupBehavior: "allOpen" },
+    state: { closeBehavior: "quit" },
   });
 });
 afterEach(() => application.stop());
@@ -48,4 +49,19 @@ test("another design and accent show at once, stay in the wiki and leave an open
   await driver.executeScript("document.querySelector('.cm-content').focus()");
   await type("x");
   expect(await (await find(".cm-content")).getText()).toBe("Im Maxi");
+});
+
+test("a name that is still being typed in the settings is kept when the window is closed", async () => {
+  const { driver, click, find, wait, wiki } = application;
+  await click("#titlebarSettingsBtn");
+  await find("#vksTab-general:focus");
+  await click("#stWikiName");
+  await driver.actions().sendKeys(" Mira").perform();
+  // Below a dialog the driver finds no button, but the mouse does.
+  const place = await driver.executeScript<{ x: number; y: number }>(`
+    const { x, y } = document.querySelector("#btnWinClose").getBoundingClientRect();
+    return { x: Math.round(x) + 9, y: Math.round(y) + 9 };`);
+  await driver.actions().move(place).click().perform();
+  await wait(() => application.backEnd() === undefined, "the application has ended");
+  expect(readFileSync(join(wiki, ".wiki-config.json"), "utf8")).toContain('"Testwiki Mira"');
 });

@@ -16,6 +16,7 @@ export {
   getEditorGeneration,
   getOpenNoteIdentity,
   getOpenRelPath,
+  holdSavesDuring,
   isDirty,
   isSameOpenNoteIdentity,
   type OpenNoteIdentity,

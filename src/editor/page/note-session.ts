@@ -28,8 +28,9 @@ interface Session {
 }
 
 interface RunningSave {
-  session: Session;
-  relPath: string;
+  /** Both are null while saves are held back. */
+  session: Session | null;
+  relPath: string | null;
   result: Promise<WrittenNote | null>;
 }
 
@@ -118,6 +119,25 @@ export function retargetOpenNote(expectedRelPath: string, nextRelPath: string): 
   session.relPath = nextRelPath;
   announceActiveNote();
   return true;
+}
+
+/**
+ * For a change of the open note's path: no save runs meanwhile, and one that is asked for follows. What
+ * is typed stays in the editor.
+ */
+export async function holdSavesDuring<T>(change: () => Promise<T>): Promise<T> {
+  while (runningSave) await runningSave.result;
+  let letGo = () => {};
+  const result = new Promise<null>((resolve) => {
+    letGo = () => resolve(null);
+  });
+  runningSave = { session: null, relPath: null, result };
+  try {
+    return await change();
+  } finally {
+    endSave();
+    letGo();
+  }
 }
 
 /** Saves the open note. Resolves to null when there is nothing to save or the save fails. */

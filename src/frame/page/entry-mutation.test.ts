@@ -5,7 +5,6 @@ import * as session from "../../editor/page/note-session";
 import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
 import { connectFeatures } from "./features";
 import { navigateTo } from "./router";
-import { els } from "./state";
 import { loadMainWindowPage } from "./test-page";
 
 const { fs, showMessageDialog, showQuickFeedback } = vi.hoisted(() => {
@@ -51,7 +50,7 @@ const rename = (from: string, to: string, options: Partial<EntryPathMutationOpti
     sourceRelPath: from,
     actionLabel: "Umbenennen",
     mutate: async () => {
-      events.push(`rename, locked: ${els.contentScroll.inert}`);
+      events.push("rename");
       return { relPath: to };
     },
     ...options,
@@ -61,9 +60,24 @@ test("the shown note goes along with its renamed category, saved and without a t
   await typeInto("A/B/n.md");
   const entries = history.length;
   await rename("A", "Z");
-  expect(events).toEqual(["save A/B/n.md", "rename, locked: true", "draw Z/B/n.md"]);
+  expect(events).toEqual(["save A/B/n.md", "rename", "draw Z/B/n.md"]);
   expect([location.hash, history.length]).toEqual(["#note/Z%2FB%2Fn.md", entries]);
-  expect([session.getOpenRelPath(), els.contentScroll.inert]).toEqual(["Z/B/n.md", false]);
+  expect(session.getOpenRelPath()).toBe("Z/B/n.md");
+});
+
+test("what is typed during a rename is saved under the new path only", async () => {
+  await typeInto("A/n.md");
+  await rename("A", "Z", {
+    mutate: async () => {
+      session.noteTextChanged();
+      void session.saveNow();
+      await Promise.resolve();
+      events.push("renamed");
+      return { relPath: "Z" };
+    },
+  });
+  expect(events).toEqual(["save A/n.md", "renamed", "save Z/n.md", "draw Z/n.md"]);
+  expect(session.isDirty()).toBe(false);
 });
 
 test("a note behind the home page follows without taking the page away", async () => {

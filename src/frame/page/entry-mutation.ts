@@ -1,15 +1,18 @@
 // Renames and moves entries of the wiki, one at a time, so that the open note and its typed text
 // follow to the new path.
 
-import { getOpenRelPath, retargetOpenNote, saveUntilClean } from "../../editor/page/editor";
+import {
+  getOpenRelPath,
+  holdSavesDuring,
+  retargetOpenNote,
+  saveUntilClean,
+} from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setCurrentRoute, shownNoteRelPath } from "./current-route";
 import { showMessageDialog } from "./dialog";
-import { focusElement, focusedElement } from "./dialog-focus";
 import { refreshAll } from "./refresh";
 import { noteRoute } from "./route";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
-import { els } from "./state";
 import { showQuickFeedback } from "./toast";
 
 export interface MutatedEntry {
@@ -20,12 +23,17 @@ export interface EntryPathMutationOptions<Entry extends MutatedEntry = MutatedEn
   sourceRelPath: string;
   /** The translated name of the action, for the title of a failure. */
   actionLabel: string;
+  /** A question to the user before anything is changed. */
+  confirm?: () => Promise<boolean>;
   mutate: () => Promise<Entry>;
   /** A step after a successful change, such as storing the order among the siblings. */
   afterMutation?: (entry: MutatedEntry) => Promise<unknown>;
 }
 
-/** The running change of a path. Nobody may save or leave the open note before it has ended. */
+/**
+ * The running change of a path, from its question to the view that is drawn anew. Whoever leaves the
+ * open note or writes into its file waits for it, and takes the path afterwards.
+ */
 export let entryPathMutation: Promise<MutatedEntry | null> | null = null;
 
 /** Answers nothing when nothing was changed; the user has been told why. */
@@ -78,9 +86,11 @@ export function isMissingEntryError(error: unknown): boolean {
 async function performEntryPathMutation<Entry extends MutatedEntry>({
   sourceRelPath,
   actionLabel,
+  confirm,
   mutate,
   afterMutation,
 }: EntryPathMutationOptions<Entry>): Promise<Entry | null> {
+  if (confirm && !(await confirm())) return null;
   const openRelPath = getOpenRelPath();
   const affected = entryMutationAffectsOpenNote(sourceRelPath, openRelPath) ? openRelPath : null;
   // The editor may hold a note whose page is not shown; then the address is not its business.
@@ -89,26 +99,22 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
     const clean = await saveUntilClean(currentOnSaved, currentOnSaveError);
     if (!clean || getOpenRelPath() !== affected) return null;
   }
-  // Only after a clean save, so that no key is refused while it runs.
-  const focused = focusedElement();
-  if (isShown) els.contentScroll.inert = true;
-  try {
-    const entry = await mutate().catch((error) => reportFailure(error, actionLabel, affected));
-    if (!entry?.relPath) return null;
-    if (affected !== null) {
-      const relPath = relocatedOpenNotePath(affected, sourceRelPath, entry.relPath);
-      if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));
-      if (isShown) setCurrentRoute(noteRoute(relPath), { replace: true });
-    }
-    await afterMutation?.(entry).catch(reportOrderFailure);
-    await refreshAll();
-    return entry;
-  } finally {
-    if (isShown) {
-      els.contentScroll.inert = false;
-      if (focused?.isConnected && !focusedElement()) focusElement(focused);
-    }
-  }
+  const change = async () => {
+    const changed = await mutate();
+    if (affected === null || !changed?.relPath) return changed;
+    const relPath = relocatedOpenNotePath(affected, sourceRelPath, changed.relPath);
+    if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));
+    if (isShown) setCurrentRoute(noteRoute(relPath), { replace: true });
+    return changed;
+  };
+  // The writer goes on meanwhile: what is typed now is saved under the new path.
+  const entry = await holdSavesDuring(change).catch((error) =>
+    reportFailure(error, actionLabel, affected),
+  );
+  if (!entry?.relPath) return null;
+  await afterMutation?.(entry).catch(reportOrderFailure);
+  await refreshAll();
+  return entry;
 }
 
 async function reportFailure(

@@ -70,12 +70,8 @@ export interface NavigationFeatures {
   moveNoteToOtherCategoryFlow(relPath: string): Promise<void>;
   /** Asks first: the given question, else one that fits the type. */
   performDelete(relPath: string, type: EntryType, question?: DeleteQuestion): Promise<void>;
-  /** Warns when other notes link to the old title; `prompted` tells that a dialog was shown. */
-  confirmRenameDespiteLinks(
-    relPath: string,
-    oldTitle: string,
-    newTitle: string,
-  ): Promise<{ proceed: boolean; prompted: boolean }>;
+  /** Warns when other notes link to the old title; answers false when the user keeps it. */
+  confirmRenameDespiteLinks(relPath: string, oldTitle: string, newTitle: string): Promise<boolean>;
   showMoveUndoToast(formerRelPath: string, moved: MovedEntry): void;
 
   /** The flow behind the menu's "open folder". */
@@ -322,7 +318,7 @@ const connected: Features = {
     createSubCategoryFlow: nothingLater,
     moveNoteToOtherCategoryFlow: nothingLater,
     performDelete: nothingLater,
-    confirmRenameDespiteLinks: async () => ({ proceed: true, prompted: false }),
+    confirmRenameDespiteLinks: async () => true,
     showMoveUndoToast: nothing,
     handleMenuOpenProjectRequest: nothingLater,
   },

@@ -15,7 +15,8 @@ import { showConfirmDialog } from "./dialog";
 import { entryPathMutation, readableIpcErrorMessage } from "./entry-mutation";
 import { findNode } from "./filesystem";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
-import { setIncomingNoteDraft, state } from "./state";
+import { els, setIncomingNoteDraft, state } from "./state";
+import { storeTypedField } from "./text-entry";
 
 interface LeaveOptions {
   /** Whether the order that asked still belongs to what the page shows; false refuses. */
@@ -51,6 +52,7 @@ export async function leaveCurrentRoute(
 export async function canLeaveCurrentRoute({
   guard = always,
 }: LeaveOptions = {}): Promise<boolean> {
+  storeTypedField(els.contentScroll);
   await entryPathMutation;
   while (activeLeaveCheck) {
     if (!(await activeLeaveCheck) || !guard()) return false;
@@ -79,6 +81,7 @@ export function releaseWork(): void {
 
 /** Whether something would be lost if the page were unloaded now. */
 export function holdsUnsavedWork(): boolean {
+  if (entryPathMutation) return true;
   return (isDirty() || shownDraft()?.hasUnsavedChanges === true) && !isGivenUp?.();
 }
 

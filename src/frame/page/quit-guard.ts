@@ -1,11 +1,13 @@
 // Keeps unsaved work from being lost when the page is unloaded or the application quits.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { holdsUnsavedWork, leaveCurrentRoute } from "./leave-guard";
+import { storeTypedField } from "./text-entry";
 
 let blockedQuitInProgress = false;
 
 export function guardUnloading(): void {
   window.addEventListener("beforeunload", (event) => {
+    storeTypedField();
     if (!holdsUnsavedWork()) return;
     event.preventDefault();
     event.returnValue = "";

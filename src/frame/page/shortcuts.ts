@@ -17,7 +17,7 @@ import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { isFocusModeShortcutBlocked, isQuickAccessShortcutBlocked } from "./shortcut-guards";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
 import { els } from "./state";
-import { isTextEntryFocused } from "./text-entry";
+import { isTextEntryFocused, storeTypedField } from "./text-entry";
 
 /** Acts and answers true, or leaves the key to the page. */
 type Action = (event: KeyboardEvent) => boolean;
@@ -110,6 +110,7 @@ function focusSearch(): void {
 }
 
 function save(): void {
+  storeTypedField(els.contentScroll);
   if (shownDraftId() === null) void saveNow(currentOnSaved, currentOnSaveError);
   else void features.inbox.saveIncomingNoteDraft();
 }

@@ -17,10 +17,7 @@ test.each([
   ["Shell", "Kommandozeile"],
   ["Notiz 1", "Notiz eins"],
 ])("from %s to %s nothing breaks, so nothing is asked", async (from, to) => {
-  expect(await confirmRenameDespiteLinks(`A/${from}.md`, from, to)).toEqual({
-    proceed: true,
-    prompted: false,
-  });
+  expect(await confirmRenameDespiteLinks(`A/${from}.md`, from, to)).toBe(true);
 });
 
 test("the warning counts all linking notes and names five of them", async () => {
@@ -32,5 +29,5 @@ test("the warning counts all linking notes and names five of them", async () => 
     /^7 Notizen verlinken auf „Linux“: „Notiz 1“, .*„Notiz 5“ und 2 weitere\. /,
   );
   document.querySelector<HTMLElement>('[data-action="cancel"]')?.click();
-  expect(await decision).toEqual({ proceed: false, prompted: true });
+  expect(await decision).toBe(false);
 });

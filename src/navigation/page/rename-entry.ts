@@ -9,12 +9,6 @@ import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
 import { nameOf } from "./entry-paths";
 
-export interface RenameLinkDecision {
-  proceed: boolean;
-  /** Whether the user was asked. */
-  prompted: boolean;
-}
-
 const NAMED_NOTES = 5;
 
 export async function renameEntryFlow(relPath: string, type: EntryType): Promise<void> {
@@ -25,37 +19,34 @@ export async function renameEntryFlow(relPath: string, type: EntryType): Promise
     defaultValue: currentName,
   });
   if (newName === null || newName === currentName) return;
-  if (type === "note") {
-    const { proceed } = await confirmRenameDespiteLinks(relPath, currentName, newName);
-    if (!proceed) return;
-  }
   const renamed = await mutateEntryPath({
     sourceRelPath: relPath,
     actionLabel: t("common.rename"),
+    confirm: async () =>
+      type !== "note" || confirmRenameDespiteLinks(relPath, currentName, newName),
     mutate: () => renameEntry(relPath, newName),
   });
   if (renamed) focusEntryRow(renamed.relPath);
 }
 
-/** Links name a note by its title, so only notes need this. The links are never rewritten. */
+/** Answers false when the user keeps the title. Links name notes only, and are never rewritten. */
 export async function confirmRenameDespiteLinks(
   relPath: string,
   oldTitle: string,
   newTitle: string,
-): Promise<RenameLinkDecision> {
-  const unasked = { proceed: true, prompted: false };
+): Promise<boolean> {
   const documents = await getSearchDocuments().catch(() => null);
-  if (!documents) return unasked;
+  if (!documents) return true;
   const own = documents.find((document) => document.relPath === relPath)?.title;
   const ownTitle = withoutEnding(own || oldTitle);
   const titles = [ownTitle, withoutEnding(oldTitle)];
-  if (!titles.some((title) => renameBreaksTitleLinks(title, newTitle))) return unasked;
+  if (!titles.some((title) => renameBreaksTitleLinks(title, newTitle))) return true;
 
   const linking = titles.flatMap((title) => findNotesLinkingToTitle(documents, relPath, title));
   const notes = [...new Map(linking.map((note) => [note.relPath, note])).values()];
-  if (notes.length === 0) return unasked;
+  if (notes.length === 0) return true;
   const unnamed = notes.length - NAMED_NOTES;
-  const proceed = await showConfirmDialog({
+  return showConfirmDialog({
     title: t("dialog.renameLinkedTitle"),
     message: t("dialog.renameLinkedMsg", {
       countDesc: countLabel(
@@ -76,7 +67,6 @@ export async function confirmRenameDespiteLinks(
     confirmLabel: t("dialog.renameAnyway"),
     cancelLabel: t("dialog.cancel"),
   });
-  return { proceed, prompted: true };
 }
 
 const withoutEnding = (title: string): string => title.replace(/\.md$/i, "");

@@ -1,6 +1,7 @@
 // Archives the note, or brings it back.
 import { Archive } from "lucide-static";
 import { element } from "../../frame/page/element";
+import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { svgIcon } from "../../frame/page/svg-icon";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
@@ -13,7 +14,8 @@ export function archiveButton(note: ShownNote): HeaderPart {
     { type: "button", id: "btnArchiveNote", class: "toolbar-btn" },
     svgIcon(Archive),
   );
-  button.addEventListener("click", () => {
+  button.addEventListener("click", async () => {
+    await entryPathMutation;
     const { relPath, frontmatter } = note;
     void (isArchived(frontmatter) ? restoreNoteFlow(relPath) : archiveNoteFlow(relPath));
   });

@@ -1,5 +1,6 @@
 // Writes single keys of a note's front matter. The text and its version stay as they are, so that
 // the open editor's next save meets no conflict.
+import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
@@ -10,6 +11,7 @@ export async function writeFrontMatter(
   note: ShownNote,
   patch: Record<string, unknown>,
 ): Promise<void> {
+  await entryPathMutation;
   const { frontmatter } = await saveNote(note.relPath, null, patch);
   note.frontmatter = frontmatter;
 }

@@ -14,6 +14,7 @@ import { setActiveNav } from "../../frame/page/active-nav";
 import { setTree } from "../../frame/page/app-state";
 import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
 import { shownNoteRelPath } from "../../frame/page/current-route";
+import { focusedElement } from "../../frame/page/dialog-focus";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
 import { findNode, getTree, readNote } from "../../frame/page/filesystem";
@@ -100,7 +101,7 @@ export async function renderNote(relPath: string): Promise<void> {
     page.warning.textContent = t(key);
     showQuickFeedback(t(key));
   }
-  if (wasOpen) restoreEditorViewState({ focus: hadFocus });
+  if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
   else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
   restoreScrolling(page);
 }

@@ -2,6 +2,7 @@
 import { Trash2 } from "lucide-static";
 import { saveNow } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
+import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
@@ -161,7 +162,8 @@ function deleteButton(note: ShownNote): HTMLElement {
     { type: "button", id: "btnDeleteNote", ...look },
     svgIcon(Trash2),
   );
-  button.addEventListener("click", () => {
+  button.addEventListener("click", async () => {
+    await entryPathMutation;
     const question = { title: t("dialog.deleteNoteTitle"), message: t("dialog.deleteNoteMsg") };
     void features.navigation.performDelete(note.relPath, "note", question);
   });

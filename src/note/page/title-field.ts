@@ -1,18 +1,10 @@
 // The title of the note. A new one renames the note and its file.
-import {
-  focusEditor,
-  getEditorGeneration,
-  getOpenRelPath,
-  insertAtCursor,
-  placeCursorBelowLeadingHeading,
-} from "../../editor/page/editor";
-import { focusedElement, isComposing } from "../../frame/page/dialog-focus";
-import { startEditorInputBuffer } from "../../frame/page/editor-input-buffer";
+import { focusEditor, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
-import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { type HeaderPart, noteTitle, type ShownNote } from "./shown-note";
 
@@ -27,6 +19,8 @@ export function titleField(note: ShownNote): HeaderPart {
   });
   /** What the field showed before anything was typed. */
   let shownTitle = "";
+  /** The title that is being stored. */
+  let storing = "";
   const showTitle = (title: string) => {
     shownTitle = title;
     field.value = title;
@@ -42,10 +36,31 @@ export function titleField(note: ShownNote): HeaderPart {
     placeCursorBelowLeadingHeading();
     focusEditor();
   });
-  field.addEventListener("blur", ({ relatedTarget }) => {
+  const storeTitle = async (title: string) => {
+    const { relPath } = note;
+    storing = title;
+    try {
+      const renamed = await mutateEntryPath({
+        sourceRelPath: relPath,
+        actionLabel: t("common.rename"),
+        async confirm() {
+          const { confirmRenameDespiteLinks } = features.navigation;
+          const agreed = await confirmRenameDespiteLinks(relPath, shownTitle, title);
+          if (!agreed) showTitle(shownTitle);
+          return agreed;
+        },
+        mutate: () => renameEntry(relPath, title),
+      });
+      // Where another note has this name, the title has got a number.
+      if (renamed && field.value.trim() === title) showTitle(noteTitle(note));
+    } finally {
+      storing = "";
+    }
+  };
+  field.addEventListener("blur", () => {
     const typed = field.value.trim();
     if (!typed) showTitle(shownTitle);
-    else if (typed !== shownTitle) void rename(note, shownTitle, typed, relatedTarget, showTitle);
+    else if (typed !== shownTitle && typed !== storing) void storeTitle(typed);
   });
   return {
     element: field,
@@ -55,42 +70,4 @@ export function titleField(note: ShownNote): HeaderPart {
       if (!isTyping) showTitle(title);
     },
   };
-}
-
-async function rename(
-  note: ShownNote,
-  oldTitle: string,
-  newTitle: string,
-  focusedNext: EventTarget | null,
-  showTitle: (title: string) => void,
-): Promise<void> {
-  const { relPath } = note;
-  const generation = getEditorGeneration();
-  const { proceed, prompted } = await features.navigation.confirmRenameDespiteLinks(
-    relPath,
-    oldTitle,
-    newTitle,
-  );
-  const isSameEditor = getOpenRelPath() === relPath && getEditorGeneration() === generation;
-  if (!proceed && isSameEditor) showTitle(oldTitle);
-  if (!proceed || (prompted && !isSameEditor)) return;
-
-  const writesOn =
-    focusedNext instanceof Element && focusedNext.closest("#editorContainer") !== null;
-  const buffer = writesOn && !prompted ? startEditorInputBuffer() : null;
-  let typedMeanwhile = "";
-  try {
-    await mutateEntryPath({
-      sourceRelPath: relPath,
-      actionLabel: t("common.rename"),
-      mutate: () => renameEntry(relPath, newTitle),
-    });
-  } finally {
-    typedMeanwhile = buffer?.stop() ?? "";
-  }
-  const focused = focusedElement();
-  const isFree = !focused || els.contentScroll.contains(focused);
-  if (!writesOn || !isFree || getOpenRelPath() === null) return;
-  focusEditor();
-  if (typedMeanwhile) insertAtCursor(typedMeanwhile);
 }
