@@ -41,6 +41,14 @@ const PREVIEW_ALLOWED_ATTR =
 const PREVIEW_URI_PATTERN =
   /^(?:(?:https?|file|attachment|icon|incoming-image):|assets\/icon-library\/)/i;
 
+/** The classes of what we draw ourselves. Others could make a note look like the application. */
+const OWN_CLASS =
+  "(?:callout|code-block|lang|hljs|summen-checkliste-card|" +
+  "(?:balken|balkendiagramm|callout|diagramm|hljs|kanban|language|saeulen|saeulendiagramm|sum)-[\\w-]+)";
+const ADDED_CLASS =
+  "(?:(?:color|pct)-\\w+|checked|paid|open|total|note|tip|warning|danger|abstract|example|info|\\w+_)";
+const OWN_CLASSES = new RegExp(`^${OWN_CLASS}(?: (?:${OWN_CLASS}|${ADDED_CLASS}))*$`);
+
 const COMMON_CONFIG: Config = {
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
@@ -74,6 +82,7 @@ export function* sanitizePreviewHtml(
   const { placeholders } = context;
   let tasks = 0;
   const steps: ((piece: DocumentFragment) => void)[] = [
+    (piece) => dropForeignClasses(piece),
     (piece) => alignCells(piece),
     (piece) => restoreLeftoverPlaceholders(piece, placeholders, "attributes"),
     (piece) => markHighlights(piece),
@@ -111,6 +120,12 @@ export function* sanitizePreviewHtml(
 function cleanFragment(html: string, config: Config): DocumentFragment {
   const fragment = DOMPurify.sanitize(html, { ...config, RETURN_DOM_FRAGMENT: true });
   return fragment ?? document.createDocumentFragment();
+}
+
+function dropForeignClasses(fragment: DocumentFragment): void {
+  for (const element of fragment.querySelectorAll("[class]")) {
+    if (!OWN_CLASSES.test(element.className)) element.removeAttribute("class");
+  }
 }
 
 /** An attribute that the style sheets can't override becomes a class. */

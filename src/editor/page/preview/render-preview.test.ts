@@ -66,6 +66,14 @@ describe("links, formulas and marks", () => {
     expect(preview.querySelector(".math-a11y")?.ariaLabel).toBe("a > b");
   });
 
+  it("lets no markup dress up as the application", () => {
+    const preview = show(
+      '<div class="lock-screen">a</div>\n\n<p class="callout overlay">b</p>\n\n> [!tip] c\n\n```kanban\n- [x] d\n```',
+    );
+    expect(preview.querySelector(".lock-screen, .overlay")).toBeNull();
+    expect(texts(preview, ".callout.tip, .kanban-card.checked")).toEqual(["c", "d"]);
+  });
+
   it("lets through no markup that acts", () => {
     const preview = show(
       '<p style="x" onclick="x" data-task-index="1" id="a">t</p><script>x</script>\n\n[m](mailto:a@b.de) [j](javascript:x) <ol start="3"><li>i</li></ol> [w](https://a.de)',
