@@ -1,5 +1,5 @@
 // Converts prepared Markdown to HTML, still with the tokens of what is inserted after sanitising.
-import { Lexer, Marked, Parser, Renderer, type Token } from "marked";
+import { Lexer, Parser, Renderer, type Token, type Tokens } from "marked";
 import { escapeHtml } from "../../common/escape-html";
 import { MARKDOWN_OPTIONS } from "../../common/preview/markdown-options";
 import {
@@ -12,7 +12,9 @@ import { taskCheckbox } from "../../common/preview/task-checkbox";
 import type { Steps } from "../../common/steps";
 import { codeBlockHtml } from "./code-block";
 
-const converter = new Marked(MARKDOWN_OPTIONS);
+/** What such an element holds is no markup: left open, it would swallow the rest of the note. */
+const TEXT_ELEMENT =
+  /^<(title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)\b/i;
 /** Long enough to be worth a step, short enough not to be felt. */
 const PIECE_LENGTH = 8000;
 
@@ -20,22 +22,18 @@ const PIECE_LENGTH = 8000;
 export function* convertMarkdown(prepared: PreparedMarkdown): Steps<string[]> {
   const { text, placeholders, blocks, callouts } = prepared;
   const options = { ...MARKDOWN_OPTIONS, renderer: previewRenderer(placeholders) };
-  const calloutHtml = callouts.map(
-    ({ kind, title, body }) =>
-      `<div class="callout ${kind}"><div class="callout-title">${escapeHtml(title)}</div>${converter.parse(body, { ...options, async: false })}</div>`,
-  );
-  const drawn = [...blocks, { kind: "CALLOUT" as const, html: calloutHtml }];
-
-  const lexer = new Lexer(MARKDOWN_OPTIONS);
-  lexer.blockTokens(text, lexer.tokens);
-  yield;
-  for (const { src, tokens } of lexer.inlineQueue) {
-    lexer.inlineTokens(src, tokens);
-    yield;
+  const calloutHtml: string[] = [];
+  for (const { kind, title, body } of callouts) {
+    const content = new Parser(options).parse(yield* readTokens(body));
+    calloutHtml.push(
+      `<div class="callout ${kind}"><div class="callout-title">${escapeHtml(title)}</div>${content}</div>`,
+    );
   }
+  const drawn = [...blocks, { kind: "CALLOUT" as const, html: calloutHtml }];
+  const tokens = yield* readTokens(text);
   const pieces: string[] = [];
-  for (const tokens of separateTokens(lexer.tokens, placeholders)) {
-    const html = new Parser(options).parse(tokens);
+  for (const group of separateTokens(tokens, placeholders)) {
+    const html = new Parser(options).parse(group);
     pieces.push(
       drawn.reduce(
         (filled, block) =>
@@ -46,6 +44,27 @@ export function* convertMarkdown(prepared: PreparedMarkdown): Steps<string[]> {
     yield;
   }
   return pieces;
+}
+
+function* readTokens(text: string): Steps<Token[]> {
+  const lexer = new Lexer(MARKDOWN_OPTIONS);
+  lexer.blockTokens(text, lexer.tokens);
+  yield;
+  for (const { src, tokens } of lexer.inlineQueue) {
+    lexer.inlineTokens(src, tokens);
+    showOpenTextElements(tokens, src.toLowerCase());
+    yield;
+  }
+  return lexer.tokens;
+}
+
+/** "The tag <title> names the page" is a sentence. */
+function showOpenTextElements(tokens: Token[], paragraph: string): void {
+  for (const token of tokens as Tokens.Generic[]) {
+    const name = token.type === "html" && TEXT_ELEMENT.exec(token.raw)?.[1]?.toLowerCase();
+    if (name && !paragraph.includes(`</${name}`)) token.text = escapeHtml(token.raw);
+    showOpenTextElements(token.tokens ?? [], paragraph);
+  }
 }
 
 /** HTML of the note's own may reach over any number of blocks: from there on nothing is cut. */

@@ -13,14 +13,16 @@ export function insertTaskCheckboxes(
   first: number,
 ): number {
   let count = first;
-  const pattern = placeholderPattern(placeholders, "TASKCHECKBOX_([01])");
-  replacePlaceholdersInTextNodes(fragment, pattern, ([, checked]) => {
+  const pattern = placeholderPattern(placeholders, "TASKCHECKBOX([01])");
+  const makeBox = ([, checked]: RegExpExecArray) => {
     const input = document.createElement("input");
     input.type = "checkbox";
     input.dataset.taskIndex = String(count++);
     input.toggleAttribute("checked", checked === "1");
     return input;
-  });
+  };
+  // A tag that is never closed, such as "<code>" in a sentence, reaches over the tasks after it.
+  replacePlaceholdersInTextNodes(fragment, pattern, makeBox, { inCode: true });
   return count;
 }
 

@@ -40,6 +40,19 @@ describe("code in the preview", () => {
   });
 });
 
+it.each(["code", "pre", "title", "textarea"])("goes on after a <%s> in a sentence", (tag) => {
+  const preview = show(`Das Tag <${tag}> zeigt.\n\n- [ ] a\n\n\`\`\`kanban\n- [x] b\n\`\`\``);
+  const boxes = Array.from(preview.querySelectorAll("input"), (box) => [
+    box.ariaLabel,
+    box.checked,
+  ]);
+  expect(boxes).toEqual([
+    ["a", false],
+    ["b", true],
+  ]);
+  expect(preview.textContent).not.toContain("@@");
+});
+
 describe("links, formulas and marks", () => {
   it("resolves links between notes by their folded title", () => {
     const noteIndex = [

@@ -5,16 +5,17 @@ export function placeholderPattern({ prefix }: Placeholders, kind: string): RegE
   return new RegExp(`${prefix}${kind}@@`, "g");
 }
 
-/** Leaves code alone; a match stays text when `makeNode` returns nothing. */
+/** Leaves code alone unless told otherwise; a match stays text when `makeNode` returns nothing. */
 export function replacePlaceholdersInTextNodes(
   root: Node,
   pattern: RegExp,
   makeNode: (match: RegExpExecArray, parent: Element) => Node | null,
+  { inCode = false } = {},
 ): void {
   for (const node of textNodes(root)) {
     const matches = [...node.data.matchAll(pattern)];
     const parent = node.parentElement;
-    if (matches.length === 0 || parent?.closest("code, pre")) continue;
+    if (matches.length === 0 || (!inCode && parent?.closest("code, pre"))) continue;
     const pieces: (Node | string)[] = [];
     let end = 0;
     for (const match of matches) {
