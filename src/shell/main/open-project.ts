@@ -3,9 +3,16 @@ import { basename } from "node:path";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { cleanupOrphanedTempFiles } from "../../wiki/main/atomic-write";
+import { finishCategoryMove } from "../../wiki/main/category-moves";
 import { rememberKnownProject } from "../../wiki/main/known-projects";
 import { cloneProjectConfig } from "../../wiki/main/project";
+import { byItself } from "../../wiki/main/write-order";
 import { messageOf, type Shell } from "./shell";
+
+const ONE_HOUR = 60 * 60 * 1000;
+
+/** The wiki that was looked through last. */
+let cleared = { projectPath: "", time: 0 };
 
 /** Answers false, and changes nothing, for a wiki that is no longer the open one. */
 export function adoptCurrentProjectConfig(
@@ -14,16 +21,21 @@ export function adoptCurrentProjectConfig(
   config: ProjectConfig,
 ): boolean {
   if (!projectPath || projectPath !== shell.currentProject.path) return false;
-  try {
-    cleanupOrphanedTempFiles(projectPath);
-  } catch {
-    // Leftovers cost nothing but space; the next call tries again.
-  }
+  clearLeftovers(projectPath);
   shell.currentProject = { path: projectPath, config: cloneProjectConfig(config) };
   return true;
 }
 
+/** Leftovers cost nothing but space, and looking for them goes through the whole wiki. */
+function clearLeftovers(projectPath: string): void {
+  const isFresh = cleared.projectPath === projectPath && Date.now() - cleared.time < ONE_HOUR;
+  if (isFresh) return;
+  cleared = { projectPath, time: Date.now() };
+  cleanupOrphanedTempFiles(projectPath);
+}
+
 export function rememberOpenedProject(projectPath: string, config: ProjectConfig): void {
+  void byItself(() => finishCategoryMove(projectPath, config));
   try {
     const name = typeof config.wikiName === "string" && config.wikiName.trim();
     const wiki = { path: projectPath, name: name || basename(projectPath) };

@@ -1,7 +1,7 @@
 // Ends the application without losing a word: running work gets its time, and a page with unsaved
 // text can stop the quit.
 import { setTimeout as delay } from "node:timers/promises";
-import { finishBatches } from "../../wiki/main/batch";
+import { finishChanges } from "../../wiki/main/write-order";
 import { messageOf, type Shell } from "./shell";
 
 const SYNC_WAIT = 5000;
@@ -65,7 +65,7 @@ export async function retakeInstanceLock(shell: Shell): Promise<void> {
 /** A running backup ends or gives up its unfinished archive; a sync is waited for only so long. */
 export async function finishRunningWork({ services }: Shell): Promise<void> {
   await services.finishBackupBeforeQuit();
-  await finishBatches();
+  await finishChanges();
   const end = Date.now() + SYNC_WAIT;
   while (services.isSyncInProgress() && Date.now() < end) await delay(SYNC_POLL);
 }

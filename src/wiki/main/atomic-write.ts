@@ -42,16 +42,31 @@ export function atomicWriteFileSync(
     typeof options === "string" ? { encoding: options } : options;
   const { encoding, mode = modeOf(targetPath) } = settings;
   replaceFile(targetPath, (temporaryPath) => {
-    const file = openSync(temporaryPath, "wx", mode === undefined ? 0o666 : mode & PERMISSION_BITS);
+    const file = writeNewFile(temporaryPath, data, { encoding, mode });
     try {
-      writeFileSync(file, data, { encoding });
-      // Set again, since the process's file-creation mask may have narrowed it.
-      if (mode !== undefined) fchmodSync(file, mode & PERMISSION_BITS);
       fsyncSync(file);
     } finally {
       closeSync(file);
     }
   });
+}
+
+/** Answers the open file, whose content has not reached the disk yet. */
+export function writeNewFile(
+  path: string,
+  data: string | Uint8Array,
+  { encoding, mode }: { encoding?: BufferEncoding | undefined; mode: number | undefined },
+): number {
+  const file = openSync(path, "wx", mode === undefined ? 0o666 : mode & PERMISSION_BITS);
+  try {
+    writeFileSync(file, data, { encoding });
+    // Set again, since the process's file-creation mask may have narrowed it.
+    if (mode !== undefined) fchmodSync(file, mode & PERMISSION_BITS);
+    return file;
+  } catch (error) {
+    closeSync(file);
+    throw error;
+  }
 }
 
 export function atomicCopyFileSync(sourcePath: string, targetPath: string): void {
@@ -145,7 +160,7 @@ export function temporaryNameFor(name: string): string {
   return `.${share}.tmp-${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
 }
 
-function modeOf(path: string): number | undefined {
+export function modeOf(path: string): number | undefined {
   try {
     return statSync(path).mode;
   } catch {

@@ -1,30 +1,53 @@
 // Runs an operation on many notes: each one on its own, so that one failure never stops the others.
 import { explainError } from "../../i18n/main/system-errors";
 import type { BatchSummary, FailedNote, NoteOutcome } from "../common/batch-records";
+import { changeTogether, type TextChange } from "./change-together";
 import { takeTurns } from "./turns";
-
-const running = new Set<Promise<unknown>>();
-
-/** Ending the process earlier would leave an operation half done, with nothing to undo it. */
-export async function finishBatches(): Promise<void> {
-  await Promise.all(running);
-}
 
 /**
  * `work` answers the outcome for one entry; what it raises becomes a failed note. Other requests run
  * between two notes, so it has to test and change its note in one step. `statuses` are the other
  * ones that can occur: each gets its count, also when that is 0.
  */
-export function runBatch<Entry extends { relPath: string }, Outcome extends NoteOutcome<string>>(
+export async function runBatch<
+  Entry extends { relPath: string },
+  Outcome extends NoteOutcome<string>,
+>(
   entries: Entry[],
   statuses: string[],
   work: (entry: Entry) => Outcome,
 ): Promise<BatchSummary<Outcome | FailedNote>> {
-  const batch = workThrough(entries, work).then((results) =>
-    summarizeBatchResults(results, [...statuses, "failed"]),
+  const results = await workThrough(entries, work);
+  return summarizeBatchResults(results, [...statuses, "failed"]);
+}
+
+export interface PlannedOutcome<Outcome> {
+  outcome: Outcome;
+  change: TextChange | undefined;
+}
+
+/** For operations that change nothing but the texts of notes, which is many times as fast. */
+export async function runTextBatch<
+  Entry extends { relPath: string },
+  Outcome extends NoteOutcome<string>,
+>(
+  entries: Entry[],
+  statuses: string[],
+  plan: (entry: Entry) => PlannedOutcome<Outcome>,
+): Promise<BatchSummary<Outcome | FailedNote>> {
+  const results = new Array<Outcome | FailedNote>(entries.length);
+  await changeTogether(
+    entries.entries(),
+    ([index, entry]) => {
+      const { outcome, change } = plan(entry);
+      results[index] = outcome;
+      return change;
+    },
+    ([index, entry], error) => {
+      results[index] = failed(entry, error);
+    },
   );
-  running.add(batch);
-  return batch.finally(() => running.delete(batch));
+  return summarizeBatchResults(results, [...statuses, "failed"]);
 }
 
 async function workThrough<Entry extends { relPath: string }, Outcome>(
@@ -38,10 +61,14 @@ async function workThrough<Entry extends { relPath: string }, Outcome>(
     try {
       results.push(work(entry));
     } catch (error) {
-      results.push({ relPath: entry.relPath, status: "failed", message: explainError(error) });
+      results.push(failed(entry, error));
     }
   }
   return results;
+}
+
+function failed({ relPath }: { relPath: string }, error: unknown): FailedNote {
+  return { relPath, status: "failed", message: explainError(error) };
 }
 
 function summarizeBatchResults<Outcome extends NoteOutcome<string>>(

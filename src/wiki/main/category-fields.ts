@@ -2,7 +2,9 @@
 // these fields to the folder names, so a stale one would keep a note under its old category.
 import { type Dirent, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { readNoteRaw, writeNoteRaw } from "./note-files";
+import { atomicWriteFileSync } from "./atomic-write";
+import { changeTogether, type TextChange } from "./change-together";
+import { planFrontMatterChange } from "./note-files";
 import { isNoteName } from "./wiki-paths";
 
 export interface CategoryFields {
@@ -10,56 +12,56 @@ export interface CategoryFields {
   mainCategory: string;
 }
 
-type FailureLog = (notePath: string, error: unknown) => void;
-
 /** The fields of a note that lies directly in this folder; both are empty at the top level. */
 export function categoryFieldsIn(folderRelPath: string): CategoryFields {
   const names = folderRelPath.split("/");
   return { category: names.at(-1) ?? "", mainCategory: names[0] ?? "" };
 }
 
-/** For a category that has come to this place. Never raises. */
-export function updateMovedCategory(
-  projectPath: string,
-  relPath: string,
-  logFailure: FailureLog = logNoteFailure,
-): void {
-  const folder = join(projectPath, relPath);
-  const fields = categoryFieldsIn(relPath);
-  if (relPath.includes("/")) {
-    updateMovedCategoryNoteFields(folder, fields.category, fields.mainCategory);
-    return;
-  }
-  // Notes in a folder below a main category belong to that folder.
-  for (const entry of entriesOf(folder)) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) updateMovedCategoryNoteFields(path, entry.name, relPath);
-    else if (isNoteFile(entry)) setFields(path, fields, logFailure);
+/** For a category that has come to this place. Other requests go on meanwhile. Never raises. */
+export function changeNotesBelow(projectPath: string, relPath: string): Promise<void> {
+  return changeTogether(notesBelow(projectPath, relPath), planFields, logFailure);
+}
+
+/** The same in one go, for a category whose notes hardly ever need it. */
+export function updateMovedCategory(projectPath: string, relPath: string): void {
+  for (const note of notesBelow(projectPath, relPath)) {
+    try {
+      const change = planFields(note);
+      if (change) atomicWriteFileSync(change.path, change.after);
+    } catch (error) {
+      logFailure(note, error);
+    }
   }
 }
 
-/** Gives all notes below a folder, at any depth, the same fields. */
-function updateMovedCategoryNoteFields(
-  folder: string,
-  category: string,
-  mainCategory: string,
-): void {
-  for (const entry of entriesOf(folder)) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) updateMovedCategoryNoteFields(path, category, mainCategory);
-    else if (isNoteFile(entry)) setFields(path, { category, mainCategory }, logNoteFailure);
-  }
+interface PlacedNote {
+  path: string;
+  fields: CategoryFields;
 }
 
 /** Leaves `modified` alone: moving a category is no edit of each note in it. */
-function setFields(notePath: string, fields: CategoryFields, logFailure: FailureLog): void {
-  try {
-    const note = readNoteRaw(notePath);
-    if (!note.invalidFrontmatter) {
-      writeNoteRaw(notePath, { ...note.frontmatter, ...fields }, note.body);
+function planFields({ path, fields }: PlacedNote): TextChange | undefined {
+  return planFrontMatterChange(path, ({ frontmatter, invalidFrontmatter }) =>
+    invalidFrontmatter ? undefined : { ...frontmatter, ...fields },
+  );
+}
+
+/** Notes in a folder below a main category belong to that folder, those further down as well. */
+function* notesBelow(
+  projectPath: string,
+  relPath: string,
+  fields = categoryFieldsIn(relPath),
+): Generator<PlacedNote> {
+  for (const entry of entriesOf(join(projectPath, relPath))) {
+    const entryRelPath = `${relPath}/${entry.name}`;
+    if (entry.isDirectory()) {
+      const isMainCategory = !relPath.includes("/");
+      const below = isMainCategory ? categoryFieldsIn(entryRelPath) : fields;
+      yield* notesBelow(projectPath, entryRelPath, below);
+    } else if (entry.isFile() && isNoteName(entry.name)) {
+      yield { path: join(projectPath, entryRelPath), fields };
     }
-  } catch (error) {
-    logFailure(notePath, error);
   }
 }
 
@@ -71,13 +73,9 @@ function entriesOf(folder: string): Dirent[] {
   }
 }
 
-function isNoteFile(entry: Dirent): boolean {
-  return entry.isFile() && isNoteName(entry.name);
-}
-
-function logNoteFailure(notePath: string, error: unknown): void {
+function logFailure({ path }: PlacedNote, error: unknown): void {
   console.warn(
-    `[Vrelka Wiki] Kategorie-Felder nicht angepasst (${notePath}):`,
+    `[Vrelka Wiki] Kategorie-Felder nicht angepasst (${path}):`,
     error instanceof Error ? error.message : error,
   );
 }

@@ -1,11 +1,23 @@
 // Runs one operation of the wiki in a process of its own, which dies at a chosen point. Arguments:
 // the operation, its arguments as JSON, the number of the change to die at, a user id.
 import fs from "node:fs";
+import { settleCategory } from "./category-moves";
+import { syncConfigOnPathMutation } from "./config-follow-up";
 import { writeNote } from "./notes";
 import { moveEntry, renameEntry } from "./rename-move";
 import { deleteEntry, deleteFromTrash, emptyTrash, restoreFromTrash } from "./trash";
 
+/** As the request does it. */
+async function renameCategory(projectPath: string, relPath: string, name: string) {
+  const renamed = renameEntry(projectPath, relPath, name);
+  const move = { oldRelPath: relPath, newRelPath: renamed.relPath };
+  syncConfigOnPathMutation(projectPath, [move]);
+  await settleCategory(projectPath, renamed.relPath);
+  return renamed;
+}
+
 const OPERATIONS = {
+  renameCategory,
   deleteEntry,
   deleteFromTrash,
   emptyTrash,
@@ -40,10 +52,13 @@ for (const [name, original] of Object.entries(functions)) {
 
 if (userId) process.setuid?.(Number(userId));
 const run = OPERATIONS[operation as FaultOperation] as (...args: unknown[]) => unknown;
-let report: object;
-try {
-  report = { result: run(...JSON.parse(argumentsText)) };
-} catch (error) {
-  report = { error: String(error) };
+async function runOperation(): Promise<void> {
+  let report: object;
+  try {
+    report = { result: await run(...JSON.parse(argumentsText)) };
+  } catch (error) {
+    report = { error: String(error) };
+  }
+  process.stdout.write(JSON.stringify(report));
 }
-process.stdout.write(JSON.stringify(report));
+void runOperation();

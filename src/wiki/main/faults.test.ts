@@ -15,8 +15,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { afterAll, beforeAll, expect, type TestContext, test, vi } from "vitest";
+import { finishCategoryMove } from "./category-moves";
 import type { FaultOperation } from "./fault-child";
 import { readNoteRaw } from "./note-files";
+import { requireProjectConfig } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 import { deleteEntry, listTrash } from "./trash";
 
@@ -183,6 +185,32 @@ test.concurrent.for(INTERRUPTED)(
     expect(results.at(-1)).toBeDefined();
   },
 );
+
+test.concurrent("a category that was being renamed is whole after the next start", async (context) => {
+  const outcomes = await Promise.all(
+    [1, 2, 3, 4, 6, 8, 10, 12, 14, 16, 18, 20, 24, 30, NEVER].map(async (lastChange) => {
+      const wiki = createWiki(context);
+      for (const path of ["A/S/1.md", "A/S/2.md", "A/3.md"]) {
+        wiki.write(path, note({ title: path, mainCategory: "A" }, bodyOf(path)));
+      }
+      deleteEntry(wiki.path, "A/3.md");
+      wiki.write(".wiki-config.json", JSON.stringify({ categoryIcons: { A: "🌱" } }));
+      await runInChild("renameCategory", [wiki.path, "A", "Neu"], { lastChange });
+      await finishCategoryMove(wiki.path, requireProjectConfig(wiki.path));
+
+      const name = wiki.exists("Neu") ? "Neu" : "A";
+      const belonging = ["1.md", "2.md"].map((file) => {
+        return readNoteRaw(join(wiki.path, name, "S", file)).frontmatter.mainCategory;
+      });
+      expect(belonging, String(lastChange)).toEqual([name, name]);
+      expect(listTrash(wiki.path)[0]?.originalRelPath).toBe(`${name}/3.md`);
+      const { schemaVersion: _version, ...settings } = requireProjectConfig(wiki.path);
+      expect(settings).toEqual({ categoryIcons: { [name]: "🌱" } });
+      return name;
+    }),
+  );
+  expect([outcomes[0], outcomes.at(-1)]).toEqual(["A", "Neu"]);
+});
 
 interface Refusal {
   operation: FaultOperation;

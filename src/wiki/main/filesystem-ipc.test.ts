@@ -6,11 +6,11 @@ import { serveRequests } from "../../bridge/main/test-requests";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedNote } from "../common/batch-records";
 import type { WikiRequests } from "../common/channels";
-import { finishBatches } from "./batch";
 import { filesystemRequests } from "./filesystem-ipc";
 import { readNoteRaw } from "./note-files";
 import { requireOpenWiki as requireWiki } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
+import { finishChanges } from "./write-order";
 
 const CONFIG = ".wiki-config.json";
 
@@ -199,7 +199,7 @@ test("work on many notes lets other requests go first, and leaves alone what the
     snapshot,
   );
   await meanwhile(renaming, () => request("fs:writeNote", last, "Neu"));
-  await finishBatches();
+  await finishChanges();
   for (const { relPath } of snapshot.slice(0, 2)) expect(wiki.read(relPath)).toContain("[b, x]");
   expect(await renaming).toMatchObject({ total: 3, changed: 2, skipped: 1 });
   expect(wiki.read(last)).toContain("Neu");
@@ -209,6 +209,22 @@ test("work on many notes lets other requests go first, and leaves alone what the
   const trashing = request("fs:applyBatchTrash", await collecting);
   await meanwhile(trashing);
   expect(await trashing).toMatchObject({ changed: 3 });
+});
+
+test("a category that is renamed while its notes arrive keeps their icons", async () => {
+  const paths = Array.from({ length: 60 }, (_, index) => `A/S/${index}.md`);
+  for (const path of paths) wiki.write(path, "text");
+  wiki.write("B/T/n.md", "text");
+  wiki.write(CONFIG, JSON.stringify({ categoryIcons: { [paths[0] ?? ""]: "🌱" } }));
+  const moving = request(
+    "fs:applyBatchMove",
+    await request("fs:collectNoteSnapshots", paths),
+    "B/T",
+  );
+  await setImmediate();
+  expect(await request("fs:renameEntry", "B/T", "U")).toEqual({ relPath: "B/U" });
+  expect(await moving).toMatchObject({ changed: 60 });
+  expect(JSON.parse(wiki.read(CONFIG)).categoryIcons).toEqual({ "B/U/0.md": "🌱" });
 });
 
 test("a file operation stands when the configuration cannot follow", async () => {

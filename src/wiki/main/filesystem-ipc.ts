@@ -27,6 +27,7 @@ import {
   textList,
 } from "./argument-rules";
 import { deleteAttachment, saveAttachment } from "./attachments";
+import { settleCategory } from "./category-moves";
 import {
   formerPlaces,
   type PathMove,
@@ -63,6 +64,7 @@ import {
   setProjectSetting,
 } from "./wiki-settings";
 import { applyCategoryIcons, applyChildOrder, listProjectTree } from "./wiki-tree";
+import { besideOthers, byItself, relocationsDone } from "./write-order";
 
 export interface FilesystemRequestOptions {
   /** Raises an error while no wiki is open. */
@@ -80,6 +82,20 @@ const REL_PATH = text("relPath");
 const NAME_OR_TARGET = text("Name oder Zielpfad");
 const LIST = "Einträge";
 
+function changing<Values extends unknown[], Value>(
+  rules: ArgumentRules<Values>,
+  change: (projectPath: string, ...values: Values) => Value | Promise<Value>,
+): Answer<Value> {
+  return inWiki(rules, (...given) => besideOthers(() => change(...given)));
+}
+
+function relocating<Values extends unknown[], Value>(
+  rules: ArgumentRules<Values>,
+  relocate: (projectPath: string, ...values: Values) => Value | Promise<Value>,
+): Answer<Value> {
+  return inWiki(rules, (...given) => byItself(() => relocate(...given)));
+}
+
 export function filesystemRequests({
   requireOpenWiki,
   onProjectConfigLoaded,
@@ -91,15 +107,29 @@ export function filesystemRequests({
     rules: ArgumentRules<Values>,
     work: (projectPath: string, ...values: Values) => Promise<Value>,
   ): Answer<Value> {
-    return inWiki(rules, (projectPath, ...values) =>
+    return changing(rules, (projectPath, ...values) =>
       runExclusiveSyncMutation(() => work(projectPath, ...values)),
     );
+  }
+
+  /** What names the old place of an entry takes over the new one. */
+  async function settle<Moved extends { relPath: string }>(
+    projectPath: string,
+    oldRelPath: string,
+    moved: Moved,
+    place?: number,
+  ): Promise<Moved> {
+    followMoves(projectPath, [{ oldRelPath, newRelPath: moved.relPath, place }]);
+    const config = await settleCategory(projectPath, moved.relPath);
+    if (config) onProjectConfigLoaded?.(projectPath, config);
+    return moved;
   }
 
   /** Many notes may be new or changed: they are read in short turns before they are listed. */
   async function afterLoading<Value>(
     list: (projectPath: string, since: number) => Value,
   ): Promise<Value> {
+    await relocationsDone();
     const since = await loadNotes(requireOpenWiki());
     return list(requireOpenWiki(), since);
   }
@@ -130,12 +160,12 @@ export function filesystemRequests({
       }),
     ),
     "fs:getSearchDocuments": fromMainWindow([], () => afterLoading(getSearchDocuments)),
-    "fs:reorderChildren": inWiki(
+    "fs:reorderChildren": changing(
       [text("parentRelPath", { mayBeEmpty: true }), textList("orderedNames")],
       (projectPath, parentRelPath, orderedNames) =>
         savedConfig(projectPath, reorderChildren(projectPath, parentRelPath, orderedNames)),
     ),
-    "fs:setCategoryIcon": inWiki(
+    "fs:setCategoryIcon": changing(
       [REL_PATH, text("icon", { mayBeEmpty: true })],
       (projectPath, relPath, icon) =>
         savedConfig(projectPath, setCategoryIcon(projectPath, relPath, icon)),
@@ -148,11 +178,11 @@ export function filesystemRequests({
       (projectPath, key, change) =>
         savedConfig(projectPath, changeTemplate(projectPath, key, change)),
     ),
-    "fs:saveAttachment": inWiki([text("fileName"), bytes], saveAttachment),
-    "fs:deleteAttachment": inWiki([PATH_OR_NAME], deleteAttachment),
-    "fs:createMainCategory": inWiki([PATH_OR_NAME], createMainCategory),
-    "fs:createSubCategory": inWiki([REL_PATH, NAME_OR_TARGET], createSubCategory),
-    "fs:createNote": inWiki(
+    "fs:saveAttachment": changing([text("fileName"), bytes], saveAttachment),
+    "fs:deleteAttachment": changing([PATH_OR_NAME], deleteAttachment),
+    "fs:createMainCategory": changing([PATH_OR_NAME], createMainCategory),
+    "fs:createSubCategory": changing([REL_PATH, NAME_OR_TARGET], createSubCategory),
+    "fs:createNote": changing(
       [
         text("categoryRelPath"),
         text("title"),
@@ -166,7 +196,7 @@ export function filesystemRequests({
       resolveTemplateVariables,
     ),
     "fs:readNote": inWiki([PATH_OR_NAME], readNote),
-    "fs:writeNote": inWiki(
+    "fs:writeNote": changing(
       [
         REL_PATH,
         optional(text("body", { mayBeEmpty: true })),
@@ -229,35 +259,29 @@ export function filesystemRequests({
         return summary;
       },
     ),
-    "fs:renameEntry": inWiki([REL_PATH, NAME_OR_TARGET], (projectPath, relPath, newName) => {
-      const renamed = renameEntry(projectPath, relPath, newName);
-      followMoves(projectPath, [{ oldRelPath: relPath, newRelPath: renamed.relPath }]);
-      return renamed;
-    }),
-    "fs:moveEntry": inWiki(
+    "fs:renameEntry": relocating([REL_PATH, NAME_OR_TARGET], (projectPath, relPath, newName) =>
+      settle(projectPath, relPath, renameEntry(projectPath, relPath, newName)),
+    ),
+    "fs:moveEntry": relocating(
       [REL_PATH, text("Name oder Zielpfad", { mayBeEmpty: true })],
-      (projectPath, relPath, targetRelPath) => {
+      async (projectPath, relPath, targetRelPath) => {
         const place = formerPlaces(projectPath, [relPath]).get(relPath);
         const moved = moveEntry(projectPath, relPath, targetRelPath);
-        followMoves(projectPath, [{ oldRelPath: relPath, newRelPath: moved.relPath }]);
-        return { ...moved, place };
+        return { ...(await settle(projectPath, relPath, moved)), place };
       },
     ),
-    "fs:undoMove": inWiki([entry<MoveUndo>("move", "newRelPath")], (projectPath, move) => {
-      const returned = returnEntry(projectPath, move);
-      const { newRelPath: oldRelPath, place } = move;
-      followMoves(projectPath, [{ oldRelPath, newRelPath: returned.relPath, place }]);
-      return returned;
-    }),
-    "fs:deleteEntry": inWiki([PATH_OR_NAME], (projectPath, relPath) => {
+    "fs:undoMove": relocating([entry<MoveUndo>("move", "newRelPath")], (projectPath, move) =>
+      settle(projectPath, move.newRelPath, returnEntry(projectPath, move), move.place),
+    ),
+    "fs:deleteEntry": relocating([PATH_OR_NAME], (projectPath, relPath) => {
       const trashed = deleteEntry(projectPath, relPath);
       followDeletions(projectPath, [relPath]);
       return trashed;
     }),
     "fs:listTrash": inWiki([], listTrash),
-    "fs:restoreFromTrash": inWiki([PATH_OR_NAME], restoreFromTrash),
-    "fs:deleteFromTrash": inWiki([textList(LIST)], deleteFromTrash),
-    "fs:emptyTrash": inWiki([], emptyTrash),
+    "fs:restoreFromTrash": relocating([PATH_OR_NAME], restoreFromTrash),
+    "fs:deleteFromTrash": changing([textList(LIST)], deleteFromTrash),
+    "fs:emptyTrash": changing([], emptyTrash),
     "fs:openTrashFolder": inWiki([], async (projectPath) => {
       await openFolder(requireTrashFolder(projectPath));
       return undefined;

@@ -5,7 +5,8 @@ import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
 import { atomicWriteFileSync } from "./atomic-write";
-import { changeNoteText, frontMatterOf, parseNoteText } from "./note-text";
+import type { TextChange } from "./change-together";
+import { changeNoteText, frontMatterOf, type NoteText, parseNoteText } from "./note-text";
 
 export interface RawNote {
   frontmatter: FrontMatter;
@@ -18,7 +19,28 @@ export interface RawNote {
 
 export function readNoteRaw(path: string): RawNote {
   const { text, notUtf8 } = readText(path);
+  return rawNote(parseNoteText(text), notUtf8);
+}
+
+/**
+ * For many notes that are changed together: `choose` answers the new front matter, or nothing. The
+ * body stays.
+ */
+export function planFrontMatterChange(
+  path: string,
+  choose: (note: RawNote) => FrontMatter | undefined,
+): TextChange | undefined {
+  const { text, notUtf8 } = readText(path);
   const note = parseNoteText(text);
+  const raw = rawNote(note, notUtf8);
+  const frontmatter = choose(raw);
+  if (!frontmatter) return undefined;
+  if (raw.invalidFrontmatter) throw unwritableNoteError(raw);
+  const after = changeNoteText(note, frontmatter, note.body);
+  return after === text ? undefined : { path, before: text, after };
+}
+
+function rawNote(note: NoteText, notUtf8: true | undefined): RawNote {
   const raw = { frontmatter: frontMatterOf(note), body: note.body };
   if (notUtf8) {
     const frontmatterError = tMain("err.fs.notUtf8");

@@ -3,6 +3,7 @@ import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
+import { settleCategory } from "./category-moves";
 import { readNoteRaw } from "./note-files";
 import { moveEntry, renameEntry } from "./rename-move";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
@@ -88,7 +89,7 @@ test("a moved note belongs to its new category", () => {
   expect(wiki.read("B/broken.md")).toBe(text);
 });
 
-test("notes follow their category, and so does the origin of what lies in the trash", () => {
+test("notes follow their category, and so does the origin of what lies in the trash", async () => {
   const own = (mainCategory: string, category: string) =>
     note({ category, mainCategory, modified: MODIFIED });
   const wiki = createTestWiki({
@@ -103,29 +104,33 @@ test("notes follow their category, and so does the origin of what lies in the tr
   deleteEntry(wiki.path, "AB/weg.md");
   const expectFields = (relPath: string, mainCategory: string, category: string) =>
     expect(frontmatterOf(wiki, relPath)).toEqual({ category, mainCategory, modified: MODIFIED });
+  const settled = async ({ relPath }: { relPath: string }) => {
+    await settleCategory(wiki.path, relPath);
+    return relPath;
+  };
   const origins = () => listTrash(wiki.path).map((item) => item.originalRelPath);
 
-  expect(renameEntry(wiki.path, "A", "Neu").relPath).toBe("Neu");
+  expect(await settled(renameEntry(wiki.path, "A", "Neu"))).toBe("Neu");
   expectFields("Neu/n.md", "Neu", "Neu");
   expectFields("Neu/S/m.md", "Neu", "S");
   expectFields("Neu/S/Tief/o.md", "Neu", "S");
   expect(origins().sort()).toEqual(["AB/weg.md", "Neu/S/weg.md"]);
 
-  expect(renameEntry(wiki.path, "Neu/S/Tief", "Tiefer").relPath).toBe("Neu/S/Tiefer");
+  expect(await settled(renameEntry(wiki.path, "Neu/S/Tief", "Tiefer"))).toBe("Neu/S/Tiefer");
   expectFields("Neu/S/Tiefer/o.md", "Neu", "Tiefer");
 
-  expect(moveEntry(wiki.path, "Neu/S", "B").relPath).toBe("B/S 2");
+  expect(await settled(moveEntry(wiki.path, "Neu/S", "B"))).toBe("B/S 2");
   expectFields("B/S 2/m.md", "B", "S 2");
 
-  expect(renameEntry(wiki.path, "B/S 2", "U").relPath).toBe("B/U");
+  expect(await settled(renameEntry(wiki.path, "B/S 2", "U"))).toBe("B/U");
   expectFields("B/U/m.md", "B", "U");
 
-  expect(moveEntry(wiki.path, "B/U", "").relPath).toBe("U");
+  expect(await settled(moveEntry(wiki.path, "B/U", ""))).toBe("U");
   expectFields("U/m.md", "U", "U");
   expectFields("U/Tiefer/o.md", "U", "Tiefer");
   expect(origins().sort()).toEqual(["AB/weg.md", "U/weg.md"]);
 
-  expect(moveEntry(wiki.path, "Neu", "B").relPath).toBe("B/Neu");
+  expect(await settled(moveEntry(wiki.path, "Neu", "B"))).toBe("B/Neu");
   expectFields("B/Neu/n.md", "B", "Neu");
 });
 

@@ -5,11 +5,11 @@ import { basename, dirname, extname, sep } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedEntry, MoveUndo } from "../common/batch-records";
 import type { FrontMatter } from "../common/records";
-import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
+import { categoryFieldsIn } from "./category-fields";
+import { moveCategory } from "./category-moves";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
-import { updateTrashPathsOnMove } from "./trash";
 import {
   classifyEntry,
   type EntryKind,
@@ -32,14 +32,15 @@ export function renameEntry(
   const kind = classifyEntry(projectPath, relPath);
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
   const name = sanitizeName(newName);
-  const newPath = giveName(oldPath, name, kind === "note" ? NOTE_EXT : "");
-
-  if (kind === "note") {
-    const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
-    updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
-    return { relPath: toRelPath(projectPath, newPath) };
+  if (kind !== "note") {
+    const move = (from: string, to: string) =>
+      moveCategory(projectPath, toRelPath(projectPath, from), toRelPath(projectPath, to));
+    return { relPath: toRelPath(projectPath, giveName(oldPath, name, "", move)) };
   }
-  return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
+  const newPath = giveName(oldPath, name, NOTE_EXT, renameOrMove);
+  const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
+  updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
+  return { relPath: toRelPath(projectPath, newPath) };
 }
 
 /** An empty target is the top level. */
@@ -85,9 +86,9 @@ function relocate(
 
   const wantedName = name ?? basename(oldPath);
   if (kind !== "note") {
-    const newPath = uniqueDirPath(target, wantedName);
-    renameOrMove(oldPath, newPath);
-    return followCategory(projectPath, relPath, toRelPath(projectPath, newPath));
+    const newRelPath = toRelPath(projectPath, uniqueDirPath(target, wantedName));
+    moveCategory(projectPath, toRelPath(projectPath, oldPath), newRelPath);
+    return { relPath: newRelPath };
   }
   const { title } = readNoteRaw(oldPath).frontmatter;
   const extension = extname(oldPath);
@@ -104,25 +105,20 @@ function relocate(
 }
 
 /** The first free name in the entry's folder, and answers its new path. */
-function giveName(oldPath: string, name: string, extension: string): string {
+function giveName(
+  oldPath: string,
+  name: string,
+  extension: string,
+  move: (from: string, to: string) => void,
+): string {
   const folder = dirname(oldPath);
   const newPath = uniquePath(folder, name, extension, oldPath);
-  renameOrMove(oldPath, newPath);
+  if (newPath === oldPath) return oldPath;
+  move(oldPath, newPath);
   // Where letter case doesn't count, the entry itself may have taken the name until now.
   const freedPath = uniquePath(folder, name, extension, newPath);
-  if (freedPath !== newPath) renameOrMove(newPath, freedPath);
+  if (freedPath !== newPath) move(newPath, freedPath);
   return freedPath;
-}
-
-/** What names the old place of a category takes over the new one. */
-function followCategory(
-  projectPath: string,
-  oldRelPath: string,
-  relPath: string,
-): { relPath: string } {
-  updateTrashPathsOnMove(projectPath, oldRelPath, relPath);
-  updateMovedCategory(projectPath, relPath);
-  return { relPath };
 }
 
 function checkPlacement(kind: EntryKind, path: string, targetDepth: number): void {

@@ -1,16 +1,17 @@
 // Renames, merges and deletes a tag in all notes that carry it, and takes that back. Tags live only
 // in the notes, and a note that changed since the snapshot is left alone.
 import type {
+  NoteOutcome,
   TagOperation,
   TagSnapshotEntry,
   TagSummary,
   TagUndoEntry,
   TagUndoSummary,
 } from "../common/batch-records";
-import { runBatch } from "./batch";
-import { noteBodyVersion } from "./note-files";
-import { readNote, writeNote } from "./notes";
+import { type PlannedOutcome, runTextBatch } from "./batch";
+import { noteBodyVersion, planFrontMatterChange } from "./note-files";
 import { getSearchDocuments } from "./search-documents";
+import { resolveNoteSafe } from "./wiki-paths";
 
 /** `since` is explained at `listWiki`. */
 export function collectNotesByTags(
@@ -45,20 +46,18 @@ export async function applyTagOperation(
   if (change.type !== "delete" && change.to === "") {
     throw new Error("Ziel-Tag darf nicht leer sein.");
   }
-  return runBatch<TagSnapshotEntry, TagSummary["results"][number]>(
+  return runTextBatch<TagSnapshotEntry, TagSummary["results"][number]>(
     snapshot,
     ["changed", "skipped", "unchanged"],
-    ({ relPath, tags: expectedTags, bodyVersion }) => {
-      const note = readNote(projectPath, relPath);
-      const previousTags = tagsOf(note.frontmatter);
-      if (!isSameList(previousTags, expectedTags) || note.version !== bodyVersion) {
-        return { relPath, status: "skipped" };
-      }
-      const tags = computeTagsAfterOperation(previousTags, change);
-      if (isSameList(tags, previousTags)) return { relPath, status: "unchanged" };
-      writeNote(projectPath, relPath, undefined, { tags });
-      return { relPath, status: "changed", previousTags, tags };
-    },
+    ({ relPath, tags: expectedTags, bodyVersion }) =>
+      planTags(projectPath, relPath, (previousTags, body) => {
+        if (!isSameList(previousTags, expectedTags) || noteBodyVersion(body) !== bodyVersion) {
+          return { relPath, status: "skipped" };
+        }
+        const tags = computeTagsAfterOperation(previousTags, change);
+        if (isSameList(tags, previousTags)) return { relPath, status: "unchanged" };
+        return { relPath, status: "changed", previousTags, tags };
+      }),
   );
 }
 
@@ -67,16 +66,38 @@ export function undoTagBatch(
   projectPath: string,
   undoEntries: TagUndoEntry[],
 ): Promise<TagUndoSummary> {
-  return runBatch<TagUndoEntry, TagUndoSummary["results"][number]>(
+  return runTextBatch<TagUndoEntry, TagUndoSummary["results"][number]>(
     undoEntries,
     ["restored", "skipped"],
-    ({ relPath, previousTags, tags }) => {
-      const current = tagsOf(readNote(projectPath, relPath).frontmatter);
-      if (!isSameList(current, tags)) return { relPath, status: "skipped" };
-      writeNote(projectPath, relPath, undefined, { tags: previousTags });
-      return { relPath, status: "restored" };
+    ({ relPath, previousTags, tags: expectedTags }) => {
+      const { outcome, change } = planTags<RestoredTags>(projectPath, relPath, (current) =>
+        isSameList(current, expectedTags)
+          ? { relPath, status: "restored", tags: previousTags }
+          : { relPath, status: "skipped" },
+      );
+      return { outcome: { relPath, status: outcome.status }, change };
     },
   );
+}
+
+type RestoredTags = NoteOutcome<"restored" | "skipped"> & { tags?: string[] };
+
+/** `decide` answers the outcome, with the new tags if the note gets some. */
+function planTags<Outcome extends { tags?: string[] }>(
+  projectPath: string,
+  relPath: string,
+  decide: (tags: string[], body: string) => Outcome,
+): PlannedOutcome<Outcome> {
+  let outcome = {} as Outcome;
+  const change = planFrontMatterChange(
+    resolveNoteSafe(projectPath, relPath),
+    ({ frontmatter, body }) => {
+      outcome = decide(tagsOf(frontmatter), body);
+      const { tags } = outcome;
+      return tags && { ...frontmatter, tags, modified: new Date().toISOString() };
+    },
+  );
+  return { outcome, change };
 }
 
 function tagsOf(frontmatter: Record<string, unknown>): string[] {

@@ -109,7 +109,7 @@ export function restoreFromTrash(projectPath: string, trashRelPath: string): { r
 
   const relPath = toRelPath(projectPath, target);
   if (entry.type === "note") updateRestoredNote(target, relPath, name);
-  else updateMovedCategory(projectPath, relPath, logRestoredNote);
+  else updateMovedCategory(projectPath, relPath);
   return { relPath };
 }
 
@@ -246,13 +246,6 @@ function updateRestoredNote(path: string, relPath: string, originalName: string)
       error instanceof Error ? error.message : error,
     );
   }
-}
-
-function logRestoredNote(notePath: string, error: unknown): void {
-  console.warn(
-    `[Vrelka Wiki] Kategorie der wiederhergestellten Notiz ${basename(notePath)} konnte nicht angepasst werden:`,
-    error instanceof Error ? error.message : error,
-  );
 }
 
 function normalized(relPath: string): string {
