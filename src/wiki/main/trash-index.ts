@@ -43,7 +43,7 @@ export function readTrashIndex(trashDir: string): TrashIndex {
     }
     const names = [...trashEntries(trashDir, new Map()).keys()];
     if (names.length > 0) {
-      const message = tMain("err.trash.originMissing", { names: listOf(names) });
+      const message = tMain("err.trash.inconsistent", { names: listOf(names) });
       throw createTrashError("TRASH_INDEX_MISSING", message);
     }
     return new Map();

@@ -27,7 +27,7 @@ export default {
   },
   fs: {
     wikiGone:
-      "Das Wiki ist nicht zu finden: {path}\n\nVielleicht ist sein Laufwerk nicht angeschlossen. Es wurde nichts verändert, und ungespeicherter Text bleibt im Editor. Schließe das Laufwerk wieder an und versuche es dann noch einmal.",
+      "Das Wiki ist nicht zu finden: {path}\n\nVielleicht ist sein Laufwerk nicht angeschlossen. Schließe es wieder an und versuche es dann noch einmal. Ungespeicherter Text bleibt im Editor; mit „Exportieren“ kannst du ihn auch an einem anderen Ort speichern.",
     invalidHead:
       "Der YAML-Kopf dieser Notiz ist ungültig. Repariere ihn in einem anderen Editor; bis dahin wird an der Notiz nichts geändert.\n\nDetails: {text}",
     notUtf8:
@@ -60,9 +60,7 @@ export default {
     stateUnreadable:
       "Der Zustand des Papierkorbs konnte nicht gelesen werden. Papierkorbänderungen wurden abgebrochen.",
     inconsistent:
-      "Im Ordner des Papierkorbs liegt etwas, das Vrelka-Wiki nicht dort abgelegt hat: {names}\n\nSolange es dort liegt, wird nichts gelöscht oder wiederhergestellt. Nimm es heraus; den Ordner öffnest du auf der Seite „Papierkorb“.",
-    originMissing:
-      "Im Ordner des Papierkorbs fehlt „trash-index.json“, das die Herkunft der Einträge kennt: {names}\n\nBis dahin wird nichts gelöscht oder wiederhergestellt. Lege die Datei zurück oder nimm die Einträge heraus; den Ordner öffnest du auf der Seite „Papierkorb“.",
+      "Im Ordner des Papierkorbs liegt etwas, dessen Herkunft Vrelka-Wiki nicht kennt: {names}\n\nSolange es dort liegt, wird nichts gelöscht oder wiederhergestellt. Nimm es heraus; die Seite „Papierkorb“ öffnet den Ordner.",
     indexUnreadable:
       "Der Papierkorbindex konnte nicht gelesen werden. Papierkorbänderungen wurden abgebrochen.",
     indexCorrupt:

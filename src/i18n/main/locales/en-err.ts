@@ -24,7 +24,7 @@ export default {
   },
   fs: {
     wikiGone:
-      "The wiki can't be found: {path}\n\nPerhaps its drive is not connected. Nothing was changed, and unsaved text stays in the editor. Connect the drive again, then try once more.",
+      "The wiki can't be found: {path}\n\nPerhaps its drive is not connected. Connect it again, then try once more. Unsaved text stays in the editor; “Export” can also save it in another place.",
     invalidHead:
       "The YAML header of this note is invalid. Repair it in another editor; until then nothing in the note is changed.\n\nDetails: {text}",
     notUtf8:
@@ -53,9 +53,7 @@ export default {
       "The trash index contains invalid origin information. Trash changes were cancelled.",
     stateUnreadable: "The trash state could not be read. Trash changes were cancelled.",
     inconsistent:
-      "The trash's folder holds something that Vrelka-Wiki did not put there: {names}\n\nWhile it is there, nothing is deleted or restored. Take it out; the page “Trash” opens the folder.",
-    originMissing:
-      "The trash's folder lacks “trash-index.json”, which knows where the entries came from: {names}\n\nUntil then nothing is deleted or restored. Put the file back or take the entries out; the page “Trash” opens the folder.",
+      "The trash's folder holds something whose origin Vrelka-Wiki doesn't know: {names}\n\nWhile it is there, nothing is deleted or restored. Take it out; the page “Trash” opens the folder.",
     indexUnreadable: "The trash index could not be read. Trash changes were cancelled.",
     indexCorrupt: "The trash index is corrupted. Trash changes were cancelled.",
     rollbackFailed:
