@@ -17,6 +17,9 @@ export interface WikiLink {
 /** A target and, after a vertical bar, the text to show. */
 export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
 
+/** A bar or a bracket in the target would end it: no link can lead to such a title. */
+export const canBeLinked = (title: string): boolean => !/[[\]|\n]/.test(title);
+
 /** Documents are the same objects as before while their notes are unchanged. */
 const linkedTitles = new WeakMap<LinkingDocument, readonly string[]>();
 

@@ -1,4 +1,5 @@
 // Puts the notes that fit a typed title into the order in which they are offered.
+import { canBeLinked } from "../../editor/common/wikilink-refs";
 
 export interface LinkableNote {
   relPath: string;
@@ -18,7 +19,7 @@ export function rankNotes<Note extends LinkableNote>(
     .flatMap((note) => {
       const title = note.title.toLowerCase();
       const place = title.indexOf(wanted);
-      if (place < 0) return [];
+      if (place < 0 || !canBeLinked(note.title)) return [];
       const tier = title === wanted ? 0 : place === 0 ? 1 : 2;
       return [{ note, tier, recency: recency.get(note.relPath) ?? recency.size }];
     })

@@ -1,5 +1,6 @@
 // Asks for the note that a new link leads to, and for the text that the link shows.
 import { FileText } from "lucide-static";
+import { canBeLinked } from "../../editor/common/wikilink-refs";
 import {
   closeManagedDialogs,
   dialogButton,
@@ -20,7 +21,9 @@ export interface WikiLink {
 
 /** The Markdown of a link. The display text is written only where it says something else. */
 export function wikiLinkText({ target, display }: WikiLink): string {
-  return display && display !== target ? `[[${target}|${display}]]` : `[[${target}]]`;
+  // Brackets would end the link.
+  const shown = display.replaceAll("[", "(").replaceAll("]", ")");
+  return shown && shown !== target ? `[[${target}|${shown}]]` : `[[${target}]]`;
 }
 
 /** Completes with null when the user cancels. The note need not exist yet. */
@@ -34,7 +37,8 @@ export function showWikiLinkModal(prefillDisplay = ""): Promise<WikiLink | null>
   const typed = () => ({ target: target.value.trim(), display: display.value.trim() });
   const showPreview = () => {
     const link = typed();
-    preview.textContent = link.target ? wikiLinkText(link) : "[[Ziel-Notiz]]";
+    const text = link.target ? wikiLinkText(link) : "[[Ziel-Notiz]]";
+    preview.textContent = canBeLinked(link.target) ? text : t("app.wikilink.impossible");
     preview.classList.toggle("has-target", link.target !== "");
   };
   const suggestions = suggestNotes(target, (title) => {
@@ -73,7 +77,8 @@ export function showWikiLinkModal(prefillDisplay = ""): Promise<WikiLink | null>
   });
 
   const submit = () => {
-    if (typed().target) answer(typed());
+    const link = typed();
+    if (link.target && canBeLinked(link.target)) answer(link);
     else target.focus();
   };
   insert.addEventListener("click", submit);

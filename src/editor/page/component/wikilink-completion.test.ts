@@ -8,9 +8,11 @@ const notes = Array.from({ length: 60 }, (_, number) => ({
   relPath: `${number}.md`,
 }));
 
+const others = ["Plan", "Ein|Aus", "[Ein] Plan"].map((title) => ({ title, relPath: "p.md" }));
+
 function suggestions(before: string, after = ""): string[] | null {
   const state = EditorState.create({ doc: before + after });
-  const ask = wikiLinkCompletionSource(() => [...notes, { title: "Plan", relPath: "p.md" }]);
+  const ask = wikiLinkCompletionSource(() => [...notes, ...others]);
   const result = ask(new CompletionContext(state, before.length, false));
   return result?.options.map(({ label }) => label) ?? null;
 }
@@ -20,6 +22,8 @@ it("suggests the first notes, and by typing on every note", () => {
   expect(suggestions("[[")?.[0]).toBe("Plan 0");
   expect(suggestions("[[pLAN 55")).toEqual(["Plan 55"]);
   expect(suggestions("[[offen und [[55", "]]")).toEqual(["Plan 55"]);
+  // No link can lead to the others.
+  expect(suggestions("[[ein")).toEqual([]);
   // Forty other titles hold the same letters.
   expect(suggestions("[[plan")?.[0]).toBe("Plan");
   for (const text of ["[Plan", "[[Plan|", "[[Plan]"]) expect(suggestions(text)).toBeNull();

@@ -8,6 +8,7 @@ import {
 import type { EditorState, TransactionSpec } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import type { NoteIndexEntry } from "../../common/note-index";
+import { canBeLinked } from "../../common/wikilink-refs";
 
 /** All notes of the wiki in tree order; the same list as before while it would be equal. */
 export type GetNoteIndex = () => readonly NoteIndexEntry[];
@@ -79,7 +80,7 @@ function findTitles(index: readonly NoteIndexEntry[], query: string): string[] {
   const ranked: string[][] = [[], [], []];
   for (const { title } of index) {
     const position = String(title).toLowerCase().indexOf(query);
-    if (position < 0) continue;
+    if (position < 0 || !canBeLinked(title)) continue;
     const rank = position > 0 ? 2 : query && title.length > query.length ? 1 : 0;
     ranked[rank]?.push(title);
   }

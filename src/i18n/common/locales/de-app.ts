@@ -75,6 +75,7 @@ export default {
   wikilink: {
     countAria: "{count} Vorschläge verfügbar",
     moreHint: "{count} weitere — genauer eingrenzen",
+    impossible: "Kein Link kann zu einem Titel mit | [ ] führen.",
     title: "Link zu einer Notiz einfügen",
     target: "Notizname (Ziel)",
     display: "Eigener Anzeigetext (optional)",

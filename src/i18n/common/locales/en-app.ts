@@ -75,6 +75,7 @@ export default {
   wikilink: {
     countAria: "{count} suggestions available",
     moreHint: "{count} more — narrow it down",
+    impossible: "No link can lead to a title with | [ ].",
     title: "Insert link to a note",
     target: "Note name (target)",
     display: "Custom display text (optional)",
