@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./application";
@@ -30,12 +30,18 @@ test("a failure of the page is announced after the next start, without the note'
   await click('.diagnostics-modal [data-action="close"]');
 });
 
-test("the start at log-in names the file that starts the application", async () => {
+test("the start at log-in names the program and the file that it runs, and follows when they move", async () => {
   await application.driver.executeScript(
     "return vrelkaAPI.setAutoStartSettings({ openAtLogin: true })",
   );
   const entry = join(application.folder, "config/autostart/vrelka-wiki.desktop");
-  const [, command = ""] = /^Exec="(.+?)" "--autostart"$/m.exec(readFileSync(entry, "utf8")) ?? [];
-  expect(command).toMatch(/\/bin\/vrelka-wiki$/);
-  expect(existsSync(command)).toBe(true);
+  const text = readFileSync(entry, "utf8");
+  const [, program = "", script = ""] = /^Exec="(.+?)" "(.+?)" "--autostart"$/m.exec(text) ?? [];
+  expect(script).toMatch(/\/bin\/vrelka-wiki$/);
+  expect([existsSync(program), existsSync(script)]).toEqual([true, true]);
+
+  writeFileSync(entry, text.replaceAll(program, "/gone/node"));
+  await application.stop({ keepFolder: true });
+  application = await startApplication({ folder: application.folder });
+  expect(readFileSync(entry, "utf8")).toBe(text);
 });

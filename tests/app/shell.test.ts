@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { MAIN_WINDOW_MEMBERS } from "../../src/bridge/common/main-window-members";
 import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
 import { type Session, startSession } from "./session";
 
@@ -117,17 +118,13 @@ test("stored bounds come back, but not on a monitor that is gone", async () => {
 
 test("the page gets the bridge's members and nothing else of the back end", async () => {
   const { driver } = await start({});
-  const members = await driver.executeScript<Record<string, number>>(`
-    const count = { direct: 0, families: 0, within: 0 };
-    for (const member of Object.values(vrelkaAPI)) {
-      if (typeof member === "function") count.direct += 1;
-      else {
-        count.families += 1;
-        count.within += Object.values(member).filter((one) => typeof one === "function").length;
-      }
-    }
-    return count;`);
-  expect(members).toEqual({ direct: 52, families: 13, within: 148 });
+  const members = await driver.executeScript<string[]>(`
+    return Object.entries(vrelkaAPI).flatMap(([name, member]) =>
+      typeof member === "function" ? name : Object.keys(member).map((inner) => name + "." + inner));`);
+  const declared = Object.entries(MAIN_WINDOW_MEMBERS).flatMap(([name, member]) =>
+    "kind" in member ? name : Object.keys(member).map((inner) => `${name}.${inner}`),
+  );
+  expect(members.sort()).toEqual(declared.sort());
   const changed = await driver.executeScript(`
     try { vrelkaAPI.fs.readNote = null; } catch {}
     try { vrelkaAPI.send = null; } catch {}
