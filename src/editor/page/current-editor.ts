@@ -20,7 +20,6 @@ import {
   isDirty,
   noteTextChanged,
   type SaveReports,
-  saveNow,
 } from "./note-session";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
 import { cursorMovedTo, forgetWritingStart, separateFirstParagraph } from "./writing-start";
@@ -81,7 +80,6 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
       cursorMovedTo(position.offset);
       page?.onCursorActivity?.(position);
     },
-    onSave: () => void saveNow(),
     getSlashCommand: () => page?.onSlashCommand,
     onSearchQueryChange: showSearchInPreview,
   });

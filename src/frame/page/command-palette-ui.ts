@@ -15,20 +15,13 @@ export function closeCommandPalette(): void {
   openPalette?.answer(null);
 }
 
-/** Hands on the chosen entry once the palette is gone, so that it finds the page as it was before. */
-export async function openCommandPalette({
-  getEntries,
-  onRun,
-}: {
-  getEntries: () => readonly PaletteEntry[];
-  onRun: (entry: PaletteEntry) => void;
-}): Promise<void> {
-  if (isCommandPaletteOpen()) return;
-  const palette = buildPalette(getEntries());
+/** The chosen entry runs once the palette is gone, so that it finds the page as it was before. */
+export async function openCommandPalette(entries: readonly PaletteEntry[]): Promise<void> {
+  const palette = buildPalette(entries);
   openPalette = palette;
   const entry = await palette.answered;
   if (openPalette === palette) openPalette = null;
-  if (entry) onRun(entry);
+  await entry?.run();
 }
 
 function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntry | null> {
@@ -134,7 +127,7 @@ function option(entry: PaletteEntry, index: number): HTMLElement {
   if (description) {
     text.append(element("div", { class: "command-palette-item-description" }, description));
   }
-  const origin = entry.kind === "builtin" ? "" : " is-plugin";
+  const origin = entry.isFromPlugin ? " is-plugin" : "";
   const item = element(
     "div",
     {

@@ -1,30 +1,29 @@
 import { expect, test } from "vitest";
 import {
-  buildPaletteEntries,
   createPaletteState,
   matchEntries,
-  type PaletteBuiltin,
+  type PaletteEntry,
+  sortEntries,
 } from "./command-palette";
 
-const builtin = (title: string, more: Partial<PaletteBuiltin> = {}): PaletteBuiltin => ({
+const entry = (title: string, more: Partial<PaletteEntry> = {}): PaletteEntry => ({
   id: title,
   title,
+  source: "App",
+  description: "",
   run: () => {},
   ...more,
 });
-const plugin = { pluginId: "p", pluginName: "Aufgabenplaner", where: ["palette"] };
+const plugin = { source: "Aufgabenplaner", isFromPlugin: true };
 
-const entries = buildPaletteEntries({
-  pluginCommands: [{ ...plugin, id: "new", title: "Aufgabe anlegen" }],
-  pluginPanels: [{ ...plugin, id: "board", title: "Tafel" }],
-  builtins: [
-    builtin("Übersicht öffnen"),
-    builtin("Neue Notiz anlegen", { description: "Auf der grünen Wiese" }),
-    builtin("Archiv öffnen"),
-    builtin("Ansicht wechseln", { available: () => false }),
-    builtin("Große Straße", { source: "Notiz", searchOnly: true }),
-  ],
-});
+const entries = sortEntries([
+  entry("Aufgabe anlegen", plugin),
+  entry("Panel öffnen: Tafel", plugin),
+  entry("Übersicht öffnen"),
+  entry("Neue Notiz anlegen", { description: "Auf der grünen Wiese" }),
+  entry("Archiv öffnen"),
+  entry("Große Straße", { source: "Notiz", searchOnly: true }),
+]);
 const titles = (query: string) => matchEntries(entries, query).map(({ title }) => title);
 
 test("an empty query shows the available commands by title, and no notes", () => {
@@ -61,11 +60,8 @@ test.each([
 });
 
 test("at equal finds the application comes before plugins", () => {
-  const same = buildPaletteEntries({
-    pluginCommands: [{ ...plugin, id: "a", title: "Notiz A" }],
-    builtins: [builtin("Notiz B")],
-  });
-  expect(matchEntries(same, "notiz").map(({ kind }) => kind)).toEqual(["builtin", "plugin"]);
+  const same = sortEntries([entry("Notiz A", plugin), entry("Notiz B")]);
+  expect(matchEntries(same, "notiz").map(({ title }) => title)).toEqual(["Notiz B", "Notiz A"]);
 });
 
 test("the selection wraps around and starts anew with every query", () => {

@@ -1,38 +1,20 @@
 // What the command palette offers and how it finds it. Touches no page element.
-import { t } from "../../i18n/page/i18n";
-import type { PluginCommand, PluginPanel } from "./features";
 
 export const PALETTE_RESULT_LIMIT = 50;
 
-/** A command of the application, or a note to jump to. */
-export interface PaletteBuiltin {
+/** A command, or a note to jump to. */
+export interface PaletteEntry {
   id: string;
   title: string;
-  description?: string;
-  shortcut?: string;
-  /** Where the entry comes from; "App" when missing. */
-  source?: string;
-  /** Appears only once the user types. */
-  searchOnly?: boolean;
-  available?: () => unknown;
-  run: () => unknown;
-}
-
-interface EntryTexts {
-  id: string;
-  title: string;
+  /** Where the entry comes from. */
   source: string;
   description: string;
-  shortcut: string;
-  searchOnly: boolean;
+  shortcut?: string;
+  /** Appears only once the user types. */
+  searchOnly?: boolean;
+  isFromPlugin?: boolean;
+  run: () => unknown;
 }
-
-export type PaletteEntry = EntryTexts &
-  (
-    | { kind: "builtin"; run: () => unknown }
-    | { kind: "plugin"; command: PluginCommand }
-    | { kind: "panel"; panel: PluginPanel }
-  );
 
 export interface PaletteState {
   readonly query: string;
@@ -49,25 +31,11 @@ export interface PaletteState {
 /** German order, in which case and accents don't count, for every language. */
 const { compare } = new Intl.Collator("de", { sensitivity: "base" });
 
-/** All entries that are available now, by title. */
-export function buildPaletteEntries({
-  pluginCommands = [],
-  pluginPanels = [],
-  builtins = [],
-}: {
-  pluginCommands?: readonly PluginCommand[];
-  pluginPanels?: readonly PluginPanel[];
-  builtins?: readonly PaletteBuiltin[];
-}): PaletteEntry[] {
-  const entries = [
-    ...builtins.filter(({ available }) => !available || available()).map(builtinEntry),
-    ...pluginCommands.map(commandEntry),
-    ...pluginPanels.map(panelEntry),
-  ];
-  return entries.sort(
+export function sortEntries(entries: readonly PaletteEntry[]): PaletteEntry[] {
+  return entries.toSorted(
     (one, other) =>
       compare(one.title, other.title) ||
-      kindOrder(one) - kindOrder(other) ||
+      originOrder(one) - originOrder(other) ||
       compare(one.source, other.source) ||
       one.id.localeCompare(other.id),
   );
@@ -87,7 +55,7 @@ export function matchEntries(
     if (score !== null) found.push({ entry, score });
   }
   found.sort(
-    (one, other) => one.score - other.score || kindOrder(one.entry) - kindOrder(other.entry),
+    (one, other) => one.score - other.score || originOrder(one.entry) - originOrder(other.entry),
   );
   return found.slice(0, limit).map(({ entry }) => entry);
 }
@@ -176,43 +144,5 @@ function scoreEntry(entry: PaletteEntry, words: readonly string[]): number | nul
   return score;
 }
 
-const kindOrder = ({ kind }: PaletteEntry): number => (kind === "builtin" ? 0 : 1);
-
-function builtinEntry(builtin: PaletteBuiltin): PaletteEntry {
-  const { id, title, source = "App", description = "", shortcut = "", run } = builtin;
-  const searchOnly = builtin.searchOnly ?? false;
-  return {
-    kind: "builtin",
-    id: `app:${id}`,
-    title,
-    source,
-    description,
-    shortcut,
-    searchOnly,
-    run,
-  };
-}
-
-function commandEntry(command: PluginCommand): PaletteEntry {
-  return {
-    kind: "plugin",
-    id: `plugin:${command.pluginId}:${command.id}`,
-    title: command.title,
-    ...pluginTexts(command),
-    command,
-  };
-}
-
-function panelEntry(panel: PluginPanel): PaletteEntry {
-  return {
-    kind: "panel",
-    id: `panel:${panel.pluginId}:${panel.id}`,
-    title: t("app.palette.openPanel", { title: panel.title }),
-    ...pluginTexts(panel),
-    panel,
-  };
-}
-
-function pluginTexts({ pluginName, description = "" }: PluginCommand | PluginPanel) {
-  return { source: pluginName, description, shortcut: "", searchOnly: false };
-}
+/** At equal finds the application comes before plugins. */
+const originOrder = ({ isFromPlugin }: PaletteEntry): number => (isFromPlugin ? 1 : 0);

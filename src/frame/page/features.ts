@@ -2,6 +2,7 @@
 // connects the real functions once; a member that nobody connected does nothing, so that the frame
 // runs without the feature.
 
+import type { CommandPlace } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import type { UiDesign } from "./ui-design";
@@ -216,7 +217,7 @@ export interface PluginCommand {
   id: string;
   title: string;
   description?: string;
-  where: string[];
+  where: CommandPlace[];
 }
 
 export interface PluginPanel {
@@ -228,13 +229,8 @@ export interface PluginPanel {
 }
 
 export interface PluginFeatures {
-  commandsForPlace(place: string): PluginCommand[];
-  panels(): PluginPanel[];
   /** Reads commands, panels and their texts from the back end again. */
   refreshPluginUi(): Promise<void>;
-  /** "plugin:<plugin id>:<command id>" */
-  runPluginChoice(choice: string): Promise<void>;
-  openPluginPanel(pluginId: string, panelId: string): Promise<void>;
   /** Puts the buttons of plugins into the toolbar of the open note. */
   updateEditorPluginToolbar(): void;
   /** Sends an event to the running frames of a plugin; false when none is running. */
@@ -402,11 +398,7 @@ const connected: Features = {
     showBackupErrorModal: nothing,
   },
   plugins: {
-    commandsForPlace: () => [],
-    panels: () => [],
     refreshPluginUi: nothingLater,
-    runPluginChoice: nothingLater,
-    openPluginPanel: nothingLater,
     updateEditorPluginToolbar: nothing,
     sendToPlugin: () => false,
   },

@@ -5,7 +5,7 @@ import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
 import { repaintBackupStatus } from "./backup-status";
 import { features } from "./features";
-import { localizeKeyCombo } from "./key-names";
+import { keyNames } from "./key-names";
 import { updateWikiSettings } from "./live-config";
 import {
   refreshIncomingSidebarCount,
@@ -26,7 +26,7 @@ export function updateDynamicI18nTexts(): void {
   updateThemeButtonTitle();
   els.titlebarLangCode.textContent = getLanguage().toUpperCase();
   const searchKeys = document.querySelector(".search-hint");
-  if (searchKeys) searchKeys.textContent = localizeKeyCombo("Strg K");
+  if (searchKeys) searchKeys.textContent = keyNames("Mod+K", " ");
   features.navigation.updateSelectionUi();
   features.search.relabelSearch();
   if (state.tree.length > 0) features.navigation.renderNavTree();

@@ -1,76 +1,20 @@
 // The searchable sheet of all shortcuts.
 import { Keyboard, Search } from "lucide-static";
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { allCommands, type SheetRow, type SheetSection } from "./commands";
 import { closeManagedDialogs, dialogCloseX, openSmallDialog, type SmallDialog } from "./dialog";
 import { focusElement } from "./dialog-focus";
 import { element } from "./element";
-import { localizeKeyCombo } from "./key-names";
-import { activeUiDesign } from "./render";
+import { keyNames } from "./key-names";
 import { svgIcon } from "./svg-icon";
 
-interface ShortcutRow {
-  /** With the German names of the keys. */
-  keys: string;
-  /** Where the keys work, when the section doesn't say it. */
-  where?: MessageKey;
-  desc: MessageKey;
-  design2Only?: true;
-}
-
-interface ShortcutSection {
-  title: MessageKey;
-  column: 0 | 1;
-  rows: ShortcutRow[];
-}
-
-const SHORTCUT_SECTIONS: ShortcutSection[] = [
-  {
-    title: "shortcuts.section_general",
-    column: 0,
-    rows: [
-      { keys: "Strg + K", desc: "shortcuts.item_search" },
-      { keys: "?", desc: "shortcuts.item_help" },
-      { keys: "Strg + Umschalt + P", desc: "shortcuts.item_palette" },
-      { keys: "Esc", desc: "shortcuts.item_esc" },
-      { keys: "Strg + 1–4", desc: "shortcuts.item_quickAccess", design2Only: true },
-    ],
-  },
-  {
-    title: "shortcuts.section_editor",
-    column: 1,
-    rows: [
-      { keys: "Strg + S", desc: "shortcuts.item_save" },
-      { keys: "Strg + E", desc: "shortcuts.item_view" },
-      { keys: "Strg + B", desc: "shortcuts.item_bold" },
-      { keys: "Strg + I", desc: "shortcuts.item_italic" },
-      { keys: "Strg + N", desc: "shortcuts.item_newNote" },
-      { keys: "Alt + ← / →", desc: "shortcuts.item_nav" },
-      { keys: "Strg + F", desc: "shortcuts.item_find" },
-      { keys: "F3", desc: "shortcuts.item_findNext" },
-      { keys: "Umschalt + F3", desc: "shortcuts.item_findPrev" },
-      { keys: "Enter", where: "shortcuts.inReplaceField", desc: "shortcuts.item_replaceOne" },
-      { keys: "Strg + D", desc: "shortcuts.item_selectNext" },
-      { keys: "Strg + Umschalt + L", desc: "shortcuts.item_selectAll" },
-      { keys: "Strg + Umschalt + F", desc: "shortcuts.item_focusMode" },
-      { keys: "Strg + Alt + Z", desc: "shortcuts.item_undoToast" },
-    ],
-  },
-  {
-    title: "shortcuts.section_inSearch",
-    column: 0,
-    rows: [
-      { keys: "↑ / ↓", desc: "shortcuts.item_searchNav" },
-      { keys: "Enter", desc: "shortcuts.item_searchOpen" },
-    ],
-  },
+const SECTIONS: { id: SheetSection; title: MessageKey; column: 0 | 1 }[] = [
+  { id: "general", title: "shortcuts.section_general", column: 0 },
+  { id: "editor", title: "shortcuts.section_editor", column: 1 },
+  { id: "inSearch", title: "shortcuts.section_inSearch", column: 0 },
 ];
 
 let shortcutsDialogInstance: SmallDialog<void> | null = null;
-
-export function shortcutSectionsForActiveDesign(): ShortcutSection[] {
-  const isShown = ({ design2Only }: ShortcutRow) => !design2Only || activeUiDesign() === "design2";
-  return SHORTCUT_SECTIONS.map((section) => ({ ...section, rows: section.rows.filter(isShown) }));
-}
 
 export function showShortcutsCheatsheet(): void {
   if (shortcutsDialogInstance?.dialog.isConnected) {
@@ -93,8 +37,8 @@ export function showShortcutsCheatsheet(): void {
     element("div", { class: "shortcuts-col" }),
     element("div", { class: "shortcuts-col" }),
   ];
-  for (const section of shortcutSectionsForActiveDesign()) {
-    columns[section.column]?.append(sectionElement(section));
+  for (const { id, title, column } of SECTIONS) {
+    columns[column]?.append(sectionElement(t(title), rowsOf(id)));
   }
   const content = element(
     "div",
@@ -149,8 +93,13 @@ export function showShortcutsCheatsheet(): void {
   for (const button of [closeX, close]) button.addEventListener("click", () => sheet.answer());
 }
 
-function sectionElement({ title, rows }: ShortcutSection): HTMLElement {
-  const label = t(title);
+function rowsOf(section: SheetSection): [keys: string, row: SheetRow][] {
+  return allCommands().flatMap(({ keys, sheet }) =>
+    keys && sheet?.section === section && (sheet.isShown?.() ?? true) ? [[keys, sheet]] : [],
+  );
+}
+
+function sectionElement(label: string, rows: [keys: string, row: SheetRow][]): HTMLElement {
   return element(
     "div",
     { class: "shortcuts-section", "data-section": label },
@@ -158,14 +107,14 @@ function sectionElement({ title, rows }: ShortcutSection): HTMLElement {
     element(
       "div",
       { class: "shortcuts-section-items" },
-      ...rows.map((row) => rowElement(row, label)),
+      ...rows.map(([keys, row]) => rowElement(keys, row, label)),
     ),
   );
 }
 
-function rowElement({ keys, where, desc }: ShortcutRow, section: string): HTMLElement {
-  const combination = localizeKeyCombo(where ? `${keys} (${t(where)})` : keys);
-  const text = t(desc);
+function rowElement(keys: string, { where, ...row }: SheetRow, section: string): HTMLElement {
+  const combination = where ? `${keyNames(keys)} (${t(where)})` : keyNames(keys);
+  const text = row.text();
   const caps = combination.split(/\s*\+\s*/).flatMap((key, index) => {
     const cap = element("kbd", {}, key);
     return index === 0 ? [cap] : [element("span", { class: "shortcut-key-sep" }, "+"), cap];

@@ -1,4 +1,5 @@
 // Hands text to the chat that a plugin brings.
+import { commandsFor, runCommand } from "../../frame/page/commands";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { features } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
@@ -7,7 +8,7 @@ const CHAT_PLUGIN = "ollama-chat";
 
 export async function sendTextToKiChat(text: string): Promise<void> {
   if (!text) return;
-  const panel = features.plugins.panels().find(({ pluginId }) => pluginId === CHAT_PLUGIN);
+  const panel = commandsFor("palette").find(({ id }) => id.startsWith(`panel:${CHAT_PLUGIN}:`));
   if (!panel) {
     await showMessageDialog({
       title: t("app.ed.aiInactiveTitle"),
@@ -15,6 +16,6 @@ export async function sendTextToKiChat(text: string): Promise<void> {
     });
     return;
   }
-  await features.plugins.openPluginPanel(CHAT_PLUGIN, panel.id);
+  await runCommand(panel.id);
   features.plugins.sendToPlugin(CHAT_PLUGIN, "prompt", { text });
 }

@@ -22,7 +22,7 @@ import {
   selectAllInEditor,
   transformCurrentLine,
 } from "../../editor/page/editor";
-import { localizeKeyCombo } from "../../frame/page/key-names";
+import { keyNames } from "../../frame/page/key-names";
 import type { MenuItemDefinition } from "../../frame/page/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform } from "../common/line-formats";
@@ -56,10 +56,21 @@ export function buildEditorMenuItems(): MenuItemDefinition[] {
     SEPARATOR,
     chatItem(getEditorSelectionText() || getEditorContent()),
     SEPARATOR,
-    item("editor.cut", cut, { iconSvg: Scissors, shortcut: "Strg+X", disabled: !hasSelection }),
-    item("editor.copy", copy, { iconSvg: Copy, shortcut: "Strg+C", disabled: !hasSelection }),
-    item("editor.paste", paste, { iconSvg: Clipboard, shortcut: "Strg+V" }),
-    item("editor.selectAll", selectAllInEditor, { iconSvg: SquareDashed, shortcut: "Strg+A" }),
+    item("editor.cut", cut, {
+      iconSvg: Scissors,
+      shortcut: keyNames("Mod+X", "+"),
+      disabled: !hasSelection,
+    }),
+    item("editor.copy", copy, {
+      iconSvg: Copy,
+      shortcut: keyNames("Mod+C", "+"),
+      disabled: !hasSelection,
+    }),
+    item("editor.paste", paste, { iconSvg: Clipboard, shortcut: keyNames("Mod+V", "+") }),
+    item("editor.selectAll", selectAllInEditor, {
+      iconSvg: SquareDashed,
+      shortcut: keyNames("Mod+A", "+"),
+    }),
   ];
 }
 
@@ -71,14 +82,21 @@ export function buildPreviewMenuItems(preview: HTMLElement): MenuItemDefinition[
   return [
     chatItem(selected || getEditorContent()),
     SEPARATOR,
-    item("app.ed.copy", copySelected, { iconSvg: Copy, shortcut: "Strg+C", disabled: !selected }),
-    item("app.ed.selectAll", selectAll, { iconSvg: SquareDashed, shortcut: "Strg+A" }),
+    item("app.ed.copy", copySelected, {
+      iconSvg: Copy,
+      shortcut: keyNames("Mod+C", "+"),
+      disabled: !selected,
+    }),
+    item("app.ed.selectAll", selectAll, {
+      iconSvg: SquareDashed,
+      shortcut: keyNames("Mod+A", "+"),
+    }),
   ];
 }
 
 const formats = (hasSelection: boolean): MenuItemDefinition[] => [
-  item("editor.bold", toggleFormat.bold, { shortcut: "Strg+B" }),
-  item("editor.italic", toggleFormat.italic, { shortcut: "Strg+I" }),
+  item("editor.bold", toggleFormat.bold, { shortcut: keyNames("Mod+B", "+") }),
+  item("editor.italic", toggleFormat.italic, { shortcut: keyNames("Mod+I", "+") }),
   item("editor.strikethrough", toggleFormat.strike, { shortcut: "~~" }),
   item("editor.underline", toggleFormat.underline, { shortcut: "<u>" }),
   item("editor.highlight", toggleFormat.highlight, { shortcut: "==" }),
@@ -124,12 +142,11 @@ const chatItem = (text: string): MenuItemDefinition =>
 function item(
   name: MessageKey,
   action: (place: PopoverPlace) => unknown,
-  { shortcut, ...look }: MenuItemDefinition = {},
+  look: MenuItemDefinition = {},
 ): MenuItemDefinition {
   return {
     label: t(name),
     ...look,
-    ...(shortcut && { shortcut: localizeKeyCombo(shortcut) }),
     action: (place) => void action(place as PopoverPlace),
   };
 }

@@ -2,6 +2,7 @@
 import { escapeHtml } from "../../editor/common/escape-html";
 import { getEditorContent, renderPreview } from "../../editor/page/editor";
 import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
+import { commandsFor, runCommand } from "../../frame/page/commands";
 import { showMessageDialog } from "../../frame/page/dialog";
 import {
   exportNotePdf,
@@ -10,7 +11,6 @@ import {
   saveMarkdownExport,
 } from "../../frame/page/export-api";
 import { showFailure } from "../../frame/page/failure-dialog";
-import { features } from "../../frame/page/features";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { state } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
@@ -49,7 +49,7 @@ const EXPORTS = {
 
 export async function triggerExportMenuFlow(button: HTMLElement): Promise<void> {
   const choice = await showExportMenu(button);
-  if (choice?.startsWith("plugin:")) await features.plugins.runPluginChoice(choice);
+  if (choice?.startsWith("plugin:")) await runCommand(choice);
   else if (choice) await runExport(EXPORTS[choice as keyof typeof EXPORTS]);
 }
 
@@ -59,9 +59,9 @@ export async function showExportMenu(anchor: HTMLElement): Promise<string | null
     label: signedLabel(t(label)),
     data: { choice },
   }));
-  const commands = features.plugins.commandsForPlace("export").map(({ pluginId, id, title }) => ({
-    label: `<span class="plugin-menu-label">${escapeHtml(title)}</span>`,
-    data: { choice: `plugin:${pluginId}:${id}` },
+  const commands = commandsFor("export").map(({ id, title }) => ({
+    label: `<span class="plugin-menu-label">${escapeHtml(title?.() ?? "")}</span>`,
+    data: { choice: id },
   }));
   const separator = commands.length > 0 ? [{ separator: true as const }] : [];
   const items = renderSimpleContextMenuItems([...formats, ...separator, ...commands]);

@@ -52,8 +52,10 @@ export interface ToolbarCommand {
   format?: string;
   icon: string;
   name: MessageKey;
-  /** Follows the name in the tooltip: the Markdown that is written, or the keys. */
+  /** Follows the name in the tooltip: the Markdown that is written. */
   hint?: string;
+  /** So do the keys, where there are any. */
+  keys?: string;
   opens?: "menu" | "dialog";
   run: (button: HTMLButtonElement) => void;
 }
@@ -64,8 +66,8 @@ interface ToolbarGroup {
 }
 
 export const HISTORY: ToolbarCommand[] = [
-  { id: "btnUndo", icon: Undo2, name: "common.undo", hint: "Strg+Z", run: undoInEditor },
-  { id: "btnRedo", icon: Redo2, name: "common.redo", hint: "Strg+Y", run: redoInEditor },
+  { id: "btnUndo", icon: Undo2, name: "common.undo", keys: "Mod+Z", run: undoInEditor },
+  { id: "btnRedo", icon: Redo2, name: "common.redo", keys: "Mod+Y", run: redoInEditor },
 ];
 
 /** Switched off while the text itself is hidden. */
@@ -230,7 +232,7 @@ export const DOCUMENT: ToolbarCommand[] = [
     id: "btnFindReplace",
     icon: TextSearch,
     name: "editor.findReplace",
-    hint: "Strg+F",
+    keys: "Mod+F",
     run: openDocumentSearch,
   },
   {

@@ -3,7 +3,7 @@ import { Columns2, Eye, Focus, MoveVertical, PencilLine } from "lucide-static";
 import { element } from "../../frame/page/element";
 import { setProjectSetting } from "../../frame/page/filesystem";
 import { toggleFocusMode } from "../../frame/page/focus-mode";
-import { localizeKeyCombo } from "../../frame/page/key-names";
+import { keyNames } from "../../frame/page/key-names";
 import { svgIcon } from "../../frame/page/svg-icon";
 import { wireSyncScroll } from "../../frame/page/sync-scroll";
 import { type MessageKey, t } from "../../i18n/page/i18n";
@@ -109,7 +109,7 @@ function viewToggle(labels: (() => void)[]): HTMLElement {
 }
 
 function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLButtonElement {
-  const { id, format, icon, name, hint, opens, run } = command;
+  const { id, format, icon, name, hint, keys, opens, run } = command;
   const button = element(
     "button",
     { type: "button", class: "toolbar-btn", id, "data-fmt": format },
@@ -117,7 +117,7 @@ function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLBut
   );
   if (opens) wireMenuButton(button, () => run(button), opens);
   else button.addEventListener("click", () => run(button));
-  labels.push(() => setNames(button, t(name), hint && localizeKeyCombo(hint)));
+  labels.push(() => setNames(button, t(name), keys ? keyNames(keys, "+") : hint));
   return button;
 }
 

@@ -2,7 +2,8 @@
 // The tiles come when their data does and hold nothing up.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getBackupStatus, onBackupStatusUpdated } from "../../frame/page/backup";
-import { type BackupStatus, features } from "../../frame/page/features";
+import { runCommand } from "../../frame/page/commands";
+import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
 import { t } from "../../i18n/page/i18n";
@@ -92,6 +93,6 @@ function tasksTile(summary: DashboardTaskSummary): DashboardStatusTile | null {
     value: truncated ? `${open}+` : String(open),
     sub: isLate ? t("home.tasksTileOverdue", { count: overdue }) : t("home.tasksTileNoneOverdue"),
     tone: isLate ? "warn" : "ok",
-    run: () => void features.plugins.runPluginChoice("plugin:aufgaben-kalender:open"),
+    run: () => void runCommand("plugin:aufgaben-kalender:open"),
   };
 }

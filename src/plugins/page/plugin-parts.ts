@@ -78,6 +78,8 @@ export interface PluginParts {
   /** The note in the editor, as plugins may read it. */
   currentNoteSnapshot(): unknown;
   refreshPluginUi(): Promise<void>;
+  runPluginCommand(pluginId: string, commandId: string): Promise<void>;
+  openPluginPanel(pluginId: string, panelId: string): Promise<void>;
   /** New names and titles after a change of language. */
   relabelPluginUi(): Promise<void>;
   openPluginsMenu(button: HTMLElement): Promise<void>;

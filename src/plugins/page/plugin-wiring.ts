@@ -1,13 +1,14 @@
 // Connects the plugins of the main window with the page around them: its look, its language, the open
 // note and its keys.
 import { saveNow } from "../../editor/page/editor";
+import { offerCommands } from "../../frame/page/commands";
 import { openPalette } from "../../frame/page/palette-commands";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import { wireApprovals } from "./plugin-approvals";
 import { followPluginEvents } from "./plugin-events";
-import { panelNoteTitle, pluginDisplayName } from "./plugin-lists";
+import { commandsOfPlugins, panelNoteTitle, pluginDisplayName } from "./plugin-lists";
 import type { PluginHost, PluginParts } from "./plugin-parts";
 
 const LOOK_EVENTS = [
@@ -47,6 +48,7 @@ export function wirePlugins(parts: PluginParts): void {
     event.stopPropagation();
     void parts.openPluginsMenu(els.titlebarPluginsBtn);
   });
+  offerCommands(() => commandsOfPlugins(parts));
   void parts.refreshPluginUi();
   host.setFrameLabeler(({ kind, id, title }) =>
     kind === "panel"

@@ -56,7 +56,6 @@ export interface MarkdownEditorOptions {
   /** Reads nothing of the text: a long note is not put together for every key. */
   onChange?: () => void;
   onCursorActivity?: (position: EditorCursorPosition) => void;
-  onSave?: () => void;
   getSlashCommand?: () => SlashCommandHandler | undefined;
   onSearchQueryChange?: (spec: EditorSearchSpec) => void;
 }
@@ -113,7 +112,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       setting("lineNumbers"),
       setting("highlightActiveLine"),
       history(),
-      keymap.of(pageKeys(options.onSave)),
+      keymap.of(pageKeys),
       noteSearch(options.onSearchQueryChange),
       EditorState.allowMultipleSelections.of(true),
       drawSelection(),
@@ -200,18 +199,5 @@ const keepCursor = EditorView.domEventObservers({
   focus: (_event, view) => queueMicrotask(() => view.hasFocus && view.dispatch()),
 });
 
-function pageKeys(onSave: (() => void) | undefined): KeyBinding[] {
-  return [
-    {
-      key: "Mod-s",
-      preventDefault: true,
-      run: () => {
-        onSave?.();
-        return true;
-      },
-    },
-    // The window makes the selection italic.
-    { key: "Mod-i", run: () => true },
-    ...searchKeys,
-  ];
-}
+/** The window makes the selection italic. */
+const pageKeys: KeyBinding[] = [{ key: "Mod-i", run: () => true }, ...searchKeys];

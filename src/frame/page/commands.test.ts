@@ -3,13 +3,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { setProject, setTree } from "./app-state";
 import { closeCommandPalette } from "./command-palette-ui";
+import { offerCommands, runCommand, wireCommandKeys } from "./commands";
 import { setCurrentRoute } from "./current-route";
 import { showMessageDialog } from "./dialog";
 import { closeManagedDialogs } from "./dialog-stack";
 import { connectFeatures } from "./features";
-import { wireShortcuts } from "./shortcuts";
 import { els, setViewMode, state } from "./state";
 import { loadMainWindowPage } from "./test-page";
+import { WINDOW_COMMANDS } from "./window-commands";
 
 const { editor, done } = vi.hoisted(() => {
   const done: string[] = [];
@@ -63,7 +64,8 @@ connectFeatures({
 });
 els.btnAddNote.addEventListener("click", () => done.push("new note"));
 els.titlebarThemeBtn.addEventListener("click", () => done.push("theme"));
-wireShortcuts();
+offerCommands(() => WINDOW_COMMANDS);
+wireCommandKeys();
 // The test's document has no layout: everything counts as shown.
 vi.spyOn(Element.prototype, "getClientRects").mockReturnValue([{}] as unknown as DOMRectList);
 Element.prototype.scrollIntoView = () => {};
@@ -200,6 +202,28 @@ test("the palette runs its choice once it is gone, and its key closes it again",
   press("Ctrl+Shift+P");
   expect(palettes()).toBe(1);
   expect([press("Ctrl+Shift+P"), palettes()]).toEqual([true, 0]);
+});
+
+test("a command that joins the list is found by name and by its keys, and shown in the sheet", async () => {
+  const run = vi.fn();
+  const plugin = { id: "plugin:p:a", title: () => "Zaubern", pluginName: "P", keys: "Mod+J", run };
+  offerCommands(() => [{ ...plugin, sheet: { section: "general", text: plugin.title } }]);
+  expect(press("Ctrl+j")).toBe(true);
+  expect(run).toHaveBeenCalledOnce();
+
+  press("Ctrl+Shift+P");
+  const options = [...document.querySelectorAll(".command-palette-item")];
+  expect(options.map(({ textContent }) => textContent)).toContain("ZaubernPStrg + J");
+  closeCommandPalette();
+  press("?");
+  const rows = [...document.querySelectorAll(".shortcut-card-item")];
+  expect(rows.map(({ textContent }) => textContent)).toContain("ZaubernStrg+J");
+  expect(rows.map(({ textContent }) => textContent)).toContain("Schnellzugriff öffnenStrg+1–4");
+
+  const answered = runCommand("plugin:gone:a");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("nicht mehr verfügbar"));
+  closeManagedDialogs(".prompt-overlay");
+  await answered;
 });
 
 test("the sheet opens by ? outside of fields; its first Escape empties the search", () => {
