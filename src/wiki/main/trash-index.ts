@@ -101,7 +101,9 @@ function assertTrashIndexMatchesDirectory(trashDir: string, index: TrashIndex): 
 }
 
 function listOf(names: string[]): string {
-  const shown = names.slice(0, MAX_NAMES_IN_MESSAGE).map((name) => `„${name}“`);
+  const shown = names
+    .slice(0, MAX_NAMES_IN_MESSAGE)
+    .map((name) => tMain("err.trash.quoted", { name }));
   return shown.join(", ") + (names.length > shown.length ? " …" : "");
 }
 

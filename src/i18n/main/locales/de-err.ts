@@ -59,6 +59,7 @@ export default {
       "Der Papierkorbindex enthält ungültige Herkunftsinformationen. Papierkorbänderungen wurden abgebrochen.",
     stateUnreadable:
       "Der Zustand des Papierkorbs konnte nicht gelesen werden. Papierkorbänderungen wurden abgebrochen.",
+    quoted: "„{name}“",
     inconsistent:
       "Im Ordner des Papierkorbs liegt etwas, dessen Herkunft Vrelka-Wiki nicht kennt: {names}\n\nSolange es dort liegt, wird nichts gelöscht oder wiederhergestellt. Nimm es heraus; die Seite „Papierkorb“ öffnet den Ordner.",
     indexUnreadable:

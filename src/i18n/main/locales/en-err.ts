@@ -52,6 +52,7 @@ export default {
     indexOrigin:
       "The trash index contains invalid origin information. Trash changes were cancelled.",
     stateUnreadable: "The trash state could not be read. Trash changes were cancelled.",
+    quoted: "“{name}”",
     inconsistent:
       "The trash's folder holds something whose origin Vrelka-Wiki doesn't know: {names}\n\nWhile it is there, nothing is deleted or restored. Take it out; the page “Trash” opens the folder.",
     indexUnreadable: "The trash index could not be read. Trash changes were cancelled.",
