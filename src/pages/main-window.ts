@@ -33,7 +33,7 @@ import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import { renderNote } from "../note/page/note-page";
+import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wireSplitResizer } from "../note/page/split-resizer";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
@@ -57,6 +57,7 @@ connectFeatures({
   },
   note: {
     renderNote,
+    saveTextElsewhere: saveShownTextElsewhere,
     applyViewMode,
     wireSplitResizer,
     archiveNoteFlow,

@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -72,6 +72,26 @@ test("text that another program has written is not overwritten, and typed text i
   await type(" Und mehr.");
   await shows("#previewContainer", "Von innen. Und mehr.");
   await shows("#dirtyLabel", "Außerhalb geändert");
+
+  await application.click("#btnSaveElsewhere");
+  await shows("#dirtyLabel", "✓ gespeichert");
+  await type(" Weiter.");
+  await save();
+  const copy = () => readNoteFile(application, "Haus/Garten/Rosen 2.md");
+  await application.wait(() => copy().includes("Von innen. Und mehr. Weiter."), "the copy");
+  expect(copy()).toContain("eigenes: bleibt");
+  expect(readNoteFile(application, ROSES)).toBe(outside);
+});
+
+test("a note that was deleted elsewhere is written again when its writer leaves it", async () => {
+  await type("Im Mai.");
+  rmSync(join(application.wiki, ROSES));
+  await save();
+  await shows("#dirtyLabel", "Datei fehlt");
+  await openNote("Haus/Garten/Nelken.md");
+  await application.click('.prompt-modal [data-action="save"]');
+  await shows(".cm-content", "Allein.");
+  expect(readNoteFile(application, ROSES)).toMatch(/eigenes: bleibt[\s\S]*# Rosen\nIm Mai\.\n/);
 });
 
 test("a page that is busy while it gives the focus back does not move the cursor", async () => {

@@ -146,6 +146,7 @@ export const MAIN_WINDOW_MEMBERS = {
     resolveTemplateVariables: request("fs:resolveTemplateVariables", 2),
     readNote: request("fs:readNote", 1),
     writeNote: request("fs:writeNote", 4),
+    writeNoteAnew: request("fs:writeNoteAnew", 3),
     collectNotesByTags: request("fs:collectNotesByTags", 1),
     applyTagOperation: request("fs:applyTagOperation", 2),
     undoTagOperation: request("fs:undoTagOperation", 1),

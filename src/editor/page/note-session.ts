@@ -113,10 +113,15 @@ export function setAutoSaveSeconds(seconds: number): void {
   if (autosaveTimer !== undefined) startAutosaveTimer();
 }
 
-/** After a rename or move; the version stays valid, since the text stays the same. */
-export function retargetOpenNote(expectedRelPath: string, nextRelPath: string): boolean {
+/** After a rename or move the version stays valid, since the text stays the same. */
+export function retargetOpenNote(
+  expectedRelPath: string,
+  nextRelPath: string,
+  version = session?.version ?? null,
+): boolean {
   if (!session?.relPath || session.relPath !== expectedRelPath || !nextRelPath) return false;
   session.relPath = nextRelPath;
+  session.version = version;
   announceActiveNote();
   return true;
 }

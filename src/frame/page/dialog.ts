@@ -128,6 +128,32 @@ export function showConfirmDialog({
   return answered;
 }
 
+interface Choice<Value> {
+  value: Value;
+  label: string;
+  look?: "primary" | "danger";
+}
+
+/** Completes with the value of the chosen button. Escape and the first focus stand for the first one. */
+export function showChoiceDialog<Value extends string>({
+  title,
+  message,
+  choices,
+}: Required<Pick<DialogTexts, "title" | "message">> & {
+  choices: [Choice<Value>, ...Choice<Value>[]];
+}): Promise<Value> {
+  const buttons = choices.map(({ value, label, look }) => dialogButton(value, label, look));
+  const { answer, answered } = openSmallDialog({
+    content: [...texts(title, message), element("div", { class: "prompt-actions" }, ...buttons)],
+    dismissed: choices[0].value,
+    initialFocus: buttons[0] ?? null,
+  });
+  choices.forEach(({ value }, place) => {
+    buttons[place]?.addEventListener("click", () => answer(value));
+  });
+  return answered;
+}
+
 /** `action` tells the dialog manager whether the button is the cancelling or the primary one. */
 export function dialogButton(
   action: string,

@@ -105,6 +105,8 @@ export type TemplateChoice = NoteTemplate | { none: true };
 
 export interface NoteFeatures {
   renderNote(relPath: string): Promise<void>;
+  /** For text that the shown note's file can't take; answers whether it is on disk now. */
+  saveTextElsewhere(): Promise<boolean>;
   applyViewMode(): void;
   /** For every page that has just built an editor beside a preview. */
   wireSplitResizer(): void;
@@ -330,6 +332,7 @@ const connected: Features = {
   },
   note: {
     renderNote: nothingLater,
+    saveTextElsewhere: async () => false,
     applyViewMode: nothing,
     wireSplitResizer: nothing,
     createNoteInSubCategory: nothingLater,

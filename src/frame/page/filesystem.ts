@@ -73,6 +73,7 @@ export const changeTemplate = savingConfig("changeTemplate");
 export const createMainCategory = creating("createMainCategory");
 export const createSubCategory = creating("createSubCategory");
 export const createNote = creating("createNote");
+export const writeNoteAnew = creating("writeNoteAnew");
 
 export const applyTagOperation = changing("applyTagOperation");
 export const undoTagOperation = changing("undoTagOperation");

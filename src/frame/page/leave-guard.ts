@@ -11,8 +11,9 @@ import {
 } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { shownDraft, shownDraftId } from "./current-route";
-import { showConfirmDialog } from "./dialog";
-import { entryPathMutation, readableIpcErrorMessage } from "./entry-mutation";
+import { showChoiceDialog, showConfirmDialog } from "./dialog";
+import { entryPathMutation, isMissingEntryError, readableIpcErrorMessage } from "./entry-mutation";
+import { features } from "./features";
 import { findNode } from "./filesystem";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setIncomingNoteDraft, state } from "./state";
@@ -123,18 +124,29 @@ async function resolveUnsavableOpenNote(guard: () => boolean, failure: unknown):
   const identity = getOpenNoteIdentity();
   if (!identity || !isDirty()) return true;
   const isSameNote = () => isSameOpenNoteIdentity(getOpenNoteIdentity(), identity);
-  const discard = await showConfirmDialog({
+  const choice = await showChoiceDialog({
     title: t("app.ed.saveFailedTitle"),
     message: t("app.ed.saveFailedBody", {
       title: noteTitle(identity.relPath),
       reason: readableIpcErrorMessage(failure) || t("app.ed.errorUnknown"),
     }),
-    confirmLabel: t("app.ed.discardChanges"),
-    cancelLabel: t("app.ed.stayHere"),
-    danger: true,
+    choices: [
+      { value: "stay", label: t("app.ed.stayHere") },
+      { value: "discard", label: t("app.ed.discardChanges"), look: "danger" },
+      {
+        value: "save",
+        label: t(isMissingEntryError(failure) ? "app.ed.writeAgain" : "app.ed.saveAsCopy"),
+        look: "primary",
+      },
+    ],
   });
+  if (choice === "stay") return false;
+  if (choice === "save") {
+    if (!(await features.note.saveTextElsewhere())) return false;
+    if (!isDirty()) return true;
+  }
   // The user decided about exactly this text: a rebuilt editor or newer changes were never asked for.
-  if (!discard || !isSameNote() || !guard()) return false;
+  if (!isSameNote() || !guard()) return false;
   isGivenUp = isSameNote;
   return true;
 }

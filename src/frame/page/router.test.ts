@@ -26,6 +26,8 @@ vi.mock("../../editor/page/editor", async () => {
 });
 vi.mock("./dialog", () => ({
   showConfirmDialog: () => new Promise((answer) => questions.push(answer)),
+  showChoiceDialog: () =>
+    new Promise((answer) => questions.push((gone) => answer(gone ? "discard" : "stay"))),
 }));
 
 const disk = new Map<string, string>();

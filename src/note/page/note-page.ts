@@ -37,6 +37,7 @@ import "./print";
 import { noteIndex, noteTitle } from "./shown-note";
 import { wireSplitResizer } from "./split-resizer";
 import { showTablePicker } from "./table-picker";
+import { saveTextElsewhere } from "./unsaved-text";
 import { applyViewMode } from "./view-mode";
 
 /** Until then the restored text has its real height. */
@@ -104,6 +105,10 @@ export async function renderNote(relPath: string): Promise<void> {
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
   else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
   restoreScrolling(page);
+}
+
+export async function saveShownTextElsewhere(): Promise<boolean> {
+  return shown !== null && saveTextElsewhere(shown.note);
 }
 
 /** The page on screen, when its editor holds this note, perhaps under a new path. */

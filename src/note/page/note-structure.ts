@@ -40,7 +40,7 @@ export interface NotePage {
 
 /** `onStored` runs after the front matter was changed on disk. */
 export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
-  const saveState = createSaveState();
+  const saveState = createSaveState(note);
   const figures = createTextFigures();
   const archive = archiveButton(note);
   const toolbar = createToolbar(archive.element);
@@ -130,7 +130,14 @@ function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void
     "header",
     { class: "note-header" },
     element("div", { class: "note-document-title" }, title.element, pin.element),
-    element("div", { class: "note-document-actions" }, saveState.label, save, deleteButton(note)),
+    element(
+      "div",
+      { class: "note-document-actions" },
+      saveState.label,
+      saveState.saveElsewhere,
+      save,
+      deleteButton(note),
+    ),
     element(
       "div",
       { class: "note-document-meta" },

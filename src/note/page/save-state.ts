@@ -1,13 +1,18 @@
 // Tells whether the open note is on disk, in the page's header and in the status bar.
 import { isDirty } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
+import { isMissingEntryError } from "../../frame/page/entry-mutation";
 import { NOTE_CONFLICT } from "../../frame/page/filesystem";
 import { formatTime } from "../../frame/page/format";
 import { setGlobalEditorSaveStatus } from "../../frame/page/status-bar";
 import { t } from "../../i18n/page/i18n";
+import type { ShownNote } from "./shown-note";
+import { saveTextElsewhere } from "./unsaved-text";
 
 export interface SaveState {
   label: HTMLElement;
+  /** The way out while the note's file can't take the text. */
+  saveElsewhere: HTMLElement;
   /** In the page's foot: when the note was saved last. */
   savedAt: HTMLElement;
   /** Says it again, after a change of the text or of the language. */
@@ -16,20 +21,35 @@ export interface SaveState {
   failed(error: unknown): void;
 }
 
-export function createSaveState(): SaveState {
+const FAILURES = {
+  conflict: { warning: "editor.noteConflictWarning", wayOut: "app.ed.saveAsCopy" },
+  missing: { warning: "editor.noteMissingWarning", wayOut: "app.ed.writeAgain" },
+  other: { warning: "editor.saveFailed", wayOut: "app.ed.saveAsCopy" },
+} as const;
+
+export function createSaveState(note: ShownNote): SaveState {
   const label = element("span", { id: "dirtyLabel", class: "dirty-label", role: "status" });
   const savedAt = element("span", { id: "statSaved" });
   /** Stays through further typing until a save succeeds. */
-  let failure: "conflict" | "other" | null = null;
+  let failure: keyof typeof FAILURES | null = null;
   let savedLast: Date | null = null;
+  const saveElsewhere = element("button", {
+    type: "button",
+    id: "btnSaveElsewhere",
+    class: "btn",
+    hidden: true,
+  });
+  saveElsewhere.addEventListener("click", () => void saveTextElsewhere(note));
 
   const show = () => {
     const dirty = isDirty();
     label.classList.toggle("is-dirty", dirty);
     label.classList.toggle("has-error", failure !== null);
+    saveElsewhere.hidden = failure === null;
     if (failure) {
-      const text = t(failure === "conflict" ? "editor.noteConflictWarning" : "editor.saveFailed");
-      setText(label, text);
+      const { warning, wayOut } = FAILURES[failure];
+      setText(label, t(warning));
+      setText(saveElsewhere, t(wayOut));
       setGlobalEditorSaveStatus(t("editor.saveFailed"), "error");
     } else {
       setText(label, t(dirty ? "editor.unsaved" : "editor.saved"));
@@ -40,6 +60,7 @@ export function createSaveState(): SaveState {
   };
   return {
     label,
+    saveElsewhere,
     savedAt,
     show,
     saved() {
@@ -51,7 +72,8 @@ export function createSaveState(): SaveState {
     },
     failed(error) {
       const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
-      failure = code === NOTE_CONFLICT ? "conflict" : "other";
+      if (code === NOTE_CONFLICT) failure = "conflict";
+      else failure = isMissingEntryError(error) ? "missing" : "other";
       label.title = message ? String(message) : t("app.ed.errorUnknown");
       show();
     },

@@ -58,6 +58,11 @@ export interface WikiRequests {
     frontmatterPatch?: Record<string, unknown> | null,
     expectedVersion?: string | null,
   ) => WrittenNote;
+  "fs:writeNoteAnew": (
+    relPath: string,
+    body: string,
+    frontmatter: Record<string, unknown>,
+  ) => WrittenNote;
   "fs:collectNotesByTags": (tags: string[]) => TagSnapshotEntry[];
   "fs:applyTagOperation": (operation: TagOperation, snapshot: TagSnapshotEntry[]) => TagSummary;
   "fs:undoTagOperation": (undoEntries: TagUndoEntry[]) => TagUndoSummary;

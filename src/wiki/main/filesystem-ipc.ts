@@ -49,6 +49,7 @@ import {
   readNote,
   resolveTemplateVariables,
   writeNote,
+  writeNoteAnew,
 } from "./notes";
 import { cloneProjectConfigForRenderer, requireProjectConfig } from "./project";
 import { moveEntry, renameEntry, returnEntry } from "./rename-move";
@@ -204,6 +205,10 @@ export function filesystemRequests({
         optional(text("expectedVersion", { mayBeEmpty: true })),
       ],
       writeNote,
+    ),
+    "fs:writeNoteAnew": inWiki(
+      [REL_PATH, text("body", { mayBeEmpty: true }), plainRecord("frontmatter")],
+      writeNoteAnew,
     ),
     "fs:collectNotesByTags": fromMainWindow([textList(LIST)], (tags) =>
       afterLoading((projectPath, since) => collectNotesByTags(projectPath, tags, since)),

@@ -11,6 +11,7 @@ import {
   readNote,
   resolveTemplateVariables,
   writeNote,
+  writeNoteAnew,
 } from "./notes";
 import { createTestWiki } from "./test-wiki";
 
@@ -221,5 +222,20 @@ describe("creating", () => {
       "Erstellt am 05.01.2025 um 09:07: $& Idee {foo} 2025",
     );
     vi.useRealTimers();
+  });
+});
+
+it("text that its note can't take comes into its place, or beside what stands there", () => {
+  const wiki = createTestWiki({ "A/B/other.md": "" });
+  const header = { title: "Rosen", tags: ["garten"], created: "2025" };
+  const write = () => writeNoteAnew(wiki.path, "C/D/n.md", "Text", header);
+  expect(write()).toMatchObject({
+    relPath: "C/D/n.md",
+    frontmatter: header,
+    version: noteBodyVersion("Text"),
+  });
+  expect(write()).toMatchObject({
+    relPath: "C/D/n 2.md",
+    frontmatter: { ...header, title: "Rosen 2" },
   });
 });

@@ -1,11 +1,12 @@
 // Creates categories and notes, reads notes and saves them. A save never overwrites text that its
 // caller has not seen.
 import { mkdirSync, statSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import { basename, dirname, extname } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
 import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
+import { titleText } from "./note-values";
 import { isRecord } from "./object-utils";
 import {
   getDepth,
@@ -119,8 +120,33 @@ export function writeNote(
   }
   frontmatter.set("modified", new Date().toISOString());
   writeNoteRaw(path, Object.fromEntries(frontmatter), body ?? current.body);
-  const written = readNoteRaw(path);
-  return { relPath, frontmatter: written.frontmatter, version: noteBodyVersion(written.body) };
+  return readWritten(projectPath, path);
+}
+
+/**
+ * For text that its note can't take: writes the note again where it is gone, else another one beside
+ * it, whose name and title have a number.
+ */
+export function writeNoteAnew(
+  projectPath: string,
+  relPath: string,
+  body: string,
+  frontmatter: Record<string, unknown>,
+): WrittenNote {
+  const wanted = resolveNoteSafe(projectPath, relPath);
+  mkdirSync(dirname(wanted), { recursive: true });
+  const extension = extname(wanted);
+  const name = basename(wanted, extension);
+  const path = uniquePath(dirname(wanted), name, extension);
+  const number = path === wanted ? "" : (/ \d+$/.exec(basename(path, extension))?.[0] ?? "");
+  const title = titleText(frontmatter.title, name) + number;
+  writeNoteRaw(path, { ...frontmatter, title, modified: new Date().toISOString() }, body);
+  return readWritten(projectPath, path);
+}
+
+function readWritten(projectPath: string, path: string): WrittenNote {
+  const { frontmatter, body } = readNoteRaw(path);
+  return { relPath: toRelPath(projectPath, path), frontmatter, version: noteBodyVersion(body) };
 }
 
 function createFolder(projectPath: string, parentPath: string, name: string): NewCategory {

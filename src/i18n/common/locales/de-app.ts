@@ -443,9 +443,14 @@ export default {
     discardDraft: "Die Änderungen an diesem noch nicht gespeicherten Entwurf werden verworfen.",
     saveFailedTitle: "Änderungen konnten nicht gespeichert werden",
     saveFailedBody:
-      "Die Notiz „{title}“ konnte nicht gespeichert werden.\n\n{reason}\n\nWenn du fortfährst, gehen die ungespeicherten Änderungen verloren. Kopiere wichtigen Text vorher, falls du ihn behalten möchtest.",
+      "Die Notiz „{title}“ konnte nicht gespeichert werden.\n\n{reason}\n\nBehalte den Text, indem du ihn in eine eigene Notiz schreibst. Verwirfst du die Änderungen, gehen sie verloren.",
     discardChanges: "Änderungen verwerfen",
     stayHere: "Hier bleiben",
+    saveAsCopy: "Als Kopie speichern",
+    writeAgain: "Datei neu anlegen",
+    saveAsFileBody:
+      "Auch eine neue Notiz konnte nicht geschrieben werden.\n\n{reason}\n\nDu kannst den Text als Datei an einem anderen Ort sichern.",
+    saveAsFile: "Als Datei sichern …",
     exportDoneTitle: "Export abgeschlossen",
     exportMdDone: "Markdown-Datei exportiert nach:\n{path}",
     exportWikiDone: "Wiki-Export erstellt: \n{path}",

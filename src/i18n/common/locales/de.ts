@@ -318,6 +318,7 @@ export default {
     savedAtTime: "gespeichert {time}",
     noteDateCreatedModified: "erstellt {created} · geändert {modified}",
     noteConflictWarning: "⚠ Außerhalb geändert – nicht gespeichert",
+    noteMissingWarning: "⚠ Datei fehlt – nicht gespeichert",
     saveFailed: "⚠ Speichern fehlgeschlagen",
     cursorPos: "Zeile {line}, Spalte {column}",
     countLineSingular: "Zeile",

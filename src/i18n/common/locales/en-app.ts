@@ -437,9 +437,14 @@ export default {
     discardDraft: "The changes to this unsaved draft will be discarded.",
     saveFailedTitle: "Changes could not be saved",
     saveFailedBody:
-      "The note “{title}” could not be saved.\n\n{reason}\n\nIf you continue, the unsaved changes will be lost. Copy any important text first if you want to keep it.",
+      "The note “{title}” could not be saved.\n\n{reason}\n\nKeep the text by writing it to a note of its own. If you discard the changes, they are lost.",
     discardChanges: "Discard changes",
     stayHere: "Stay here",
+    saveAsCopy: "Save as a copy",
+    writeAgain: "Create the file again",
+    saveAsFileBody:
+      "A new note could not be written either.\n\n{reason}\n\nYou can keep the text as a file in another place.",
+    saveAsFile: "Save as a file…",
     exportDoneTitle: "Export completed",
     exportMdDone: "Markdown file exported to:\n{path}",
     exportWikiDone: "Wiki export created: \n{path}",

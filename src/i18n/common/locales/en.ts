@@ -318,6 +318,7 @@ export default {
     savedAtTime: "saved {time}",
     noteDateCreatedModified: "created {created} · modified {modified}",
     noteConflictWarning: "⚠ Changed externally – not saved",
+    noteMissingWarning: "⚠ File is gone – not saved",
     saveFailed: "⚠ Saving failed",
     cursorPos: "Line {line}, column {column}",
     countLineSingular: "line",
