@@ -191,7 +191,7 @@ function startFeatures(
       }),
     }),
     inbox: () => inbox.requests,
-    plugins: plugins.requests,
+    plugins: () => plugins.requests(onProjectConfigLoaded),
     settings: () =>
       settingsRequests({
         desktop: shell.desktop,

@@ -241,6 +241,7 @@ export const MAIN_WINDOW_MEMBERS = {
     onConfirmCreateCancel: subscription("plugins:confirmCreateCancel"),
     confirmCreateResult: request("plugins:confirmCreateResult", 2),
     onNotesChanged: subscription("plugins:notesChanged"),
+    onCreateFailed: subscription("plugins:createFailed"),
     onStream: subscription("plugins:stream"),
     onChanged: subscription("plugins:changed"),
   },

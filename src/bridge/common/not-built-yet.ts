@@ -2,7 +2,7 @@
 // lines: a channel that is answered and still stands here does not compile.
 export type NotBuiltYet = Plugins | Packs | WebClipper;
 
-type Plugins = "plugins:install" | "plugins:getActivity" | "plugins:undo" | "plugins:undoPlan";
+type Plugins = "plugins:install";
 
 type Packs =
   | "i18n:getPacks"

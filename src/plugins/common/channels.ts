@@ -82,5 +82,7 @@ export interface PluginsEvents {
     title: string;
     relPath: string;
   };
+  /** An approved note could not be created. */
+  "plugins:createFailed": { pluginName: string; title: string };
   "plugins:stream": PluginStreamEvent;
 }

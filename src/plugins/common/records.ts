@@ -334,7 +334,9 @@ export interface PlanAppliedInfo {
   pluginName: string;
   applied: number;
   total: number;
-  changed: { title: string; relPath: string }[];
+  /** Approved, and yet not carried out. */
+  failed: number;
+  changed: { title: string; relPath: string; oldRelPath?: string }[];
 }
 
 /** A line of the activity log as the settings show it. */

@@ -9,11 +9,16 @@ import { messageBoxThemed, showConsentWindow } from "../../shell/main/consent-wi
 import { liveWindow, messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import type { ProjectConfigListener } from "../../wiki/main/config-follow-up";
+import { createNote, readNote, writeNote } from "../../wiki/main/notes";
 import { ownValue } from "../../wiki/main/object-utils";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";
+import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
 import { type Approvals, consentDetail, createApprovals } from "./approvals";
+import { createPluginNoteCreator } from "./note-creator";
+import { createPlanEngine } from "./plan-engine";
 import { createPluginGate, type PluginGate } from "./plugin-gate";
 import {
   createPluginManager,
@@ -26,11 +31,13 @@ import {
   type FileToSave,
   type MethodServices,
 } from "./plugin-methods";
+import { createPluginNetwork, type PluginNetwork } from "./plugin-network";
 import { pluginRequests } from "./plugin-requests";
 import { createPluginProtocolHandler, PLUGIN_SCHEME, textResponse } from "./plugin-scheme";
-import type { PluginMethodTable } from "./plugin-services";
+import { PluginGateError, type PluginMethodTable } from "./plugin-services";
 import { createPluginStorage } from "./plugin-storage";
 import { type ResourceMonitor, startResourceMonitor } from "./resource-monitor";
+import { createStructureOps } from "./structure-ops";
 
 /** What the request handlers work with. */
 export interface PluginSystem {
@@ -41,6 +48,9 @@ export interface PluginSystem {
   readonly gate: PluginGate;
   readonly approvals: Approvals;
   readonly resources: ResourceMonitor;
+  readonly network: PluginNetwork;
+  readonly activity: ActivityStore;
+  readonly undoServices: UndoServices;
   readAccessRules(projectPath: string): PluginAccessRules;
   isWriteEnabled(): boolean;
 }
@@ -48,7 +58,7 @@ export interface PluginSystem {
 export interface Plugins {
   services: Pick<ShellServices, "cancelPendingPluginWork">;
   schemes: Record<string, AddressHandler>;
-  requests(): AnswersOf<"plugins">;
+  requests(onProjectConfigLoaded: ProjectConfigListener): AnswersOf<"plugins">;
 }
 
 export function connectPlugins(getShell: () => Shell): Plugins {
@@ -65,14 +75,17 @@ export function connectPlugins(getShell: () => Shell): Plugins {
         return { status, contentType, headers: others, body };
       },
     },
-    requests() {
-      system = createPluginSystem(getShell());
+    requests(onProjectConfigLoaded) {
+      system = createPluginSystem(getShell(), onProjectConfigLoaded);
       return pluginRequests(system);
     },
   };
 }
 
-function createPluginSystem(shell: Shell): PluginSystem {
+function createPluginSystem(
+  shell: Shell,
+  onProjectConfigLoaded: ProjectConfigListener,
+): PluginSystem {
   const pluginsDir = join(shell.paths.userData, "plugins");
   const getMainWindow = () => shell.mainWindow;
   const approvals = createApprovals(getMainWindow);
@@ -87,6 +100,51 @@ function createPluginSystem(shell: Shell): PluginSystem {
   });
   const readAccessRules = (projectPath: string) =>
     normalizeRules(ownValue(readAppState().pluginAccess, projectPath));
+  const isWriteEnabled = () => readAppState().pluginWriteAccess === true;
+  const getProjectPath = () => {
+    const { path } = shell.currentProject;
+    if (!path) throw new PluginGateError("NO_PROJECT", tMain("err.plugin.noWiki"));
+    return path;
+  };
+  const network = createPluginNetwork({
+    appVersion: shell.version,
+    emit: (event) => sendEvent(getMainWindow(), "plugins:stream", event),
+  });
+  const activity = createActivityStore({
+    read: () => readAppState().pluginActivity,
+    write: (pluginActivity) => writeAppState({ pluginActivity }),
+    getProjectPath: () => shell.currentProject.path,
+  });
+  const structure = createStructureOps({ getProjectPath, onProjectConfigLoaded });
+  const noteAccess = {
+    readNote: (relPath: string) => readNote(getProjectPath(), relPath),
+    writeNote: (relPath: string, body: string, expectedVersion: string) =>
+      writeNote(getProjectPath(), relPath, body, null, expectedVersion),
+  };
+  const noteCreator = createPluginNoteCreator({
+    requestConfirmation: approvals.requestCreateConfirmation,
+    createNote,
+    getProject: () => shell.currentProject,
+    isWriteEnabled,
+    onCreated(report) {
+      activity.log({ ...report, action: "note.create" });
+      sendEvent(getMainWindow(), "plugins:notesChanged", report);
+    },
+    onFailed: (report) => sendEvent(getMainWindow(), "plugins:createFailed", report),
+  });
+  const planEngine = createPlanEngine({
+    ...noteAccess,
+    isQuickEdit: manager.isQuickEditEnabled,
+    hasOpenDirty: approvals.queryOpenDirty,
+    isWriteEnabled,
+    getProjectPath,
+    getSearchDocuments,
+    getRules: readAccessRules,
+    structure,
+    requestApproval: approvals.requestPlanApproval,
+    activity,
+    onApplied: (info) => sendEvent(getMainWindow(), "plugins:planApplied", info),
+  });
   const services: MethodServices = {
     getCurrentProject: () => shell.currentProject,
     getAppVersion: () => shell.version,
@@ -99,6 +157,9 @@ function createPluginSystem(shell: Shell): PluginSystem {
       read: () => readAppState().pluginStorage,
       write: (pluginStorage) => writeAppState({ pluginStorage }),
     }),
+    network,
+    noteCreator,
+    planEngine,
   };
   const methods = createPluginMethods(services);
   return {
@@ -109,8 +170,11 @@ function createPluginSystem(shell: Shell): PluginSystem {
     gate: createPluginGate({ getPlugin: manager.getPlugin, methods }),
     approvals,
     resources: startResourceMonitor(shell, manager),
+    network,
+    activity,
+    undoServices: { ...noteAccess, undoStructural: structure.undo },
     readAccessRules,
-    isWriteEnabled: () => readAppState().pluginWriteAccess === true,
+    isWriteEnabled,
   };
 }
 

@@ -20,13 +20,14 @@ const TASK_CALENDAR = "aufgaben-kalender";
 const HANDBOOK = "PLUGIN-ENTWICKLUNG";
 
 export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
-  const { shell, manager, approvals, resources } = system;
+  const { shell, manager, approvals, resources, activity } = system;
   const send: typeof sendEvent extends (window: never, ...rest: infer Rest) => void
     ? (...rest: Rest) => void
     : never = (...rest) => sendEvent(shell.mainWindow, ...rest);
 
   /** Nothing of a plugin that is not active goes on. */
   function endWork(id: string): void {
+    system.network.cancelAll(id);
     approvals.cancelOf(id);
   }
 
@@ -90,6 +91,28 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
       approvals.cancelEverythingPending();
       send("plugins:emergencyStopped", {});
       return { ok: true };
+    }),
+
+    "plugins:getActivity": fromMainWindow([], () => ({
+      enabled: system.isWriteEnabled(),
+      log: activity.list(20),
+    })),
+    "plugins:undo": fromMainWindow([anyValue], (undoId) => {
+      if (typeof undoId !== "string") return { ok: false, reason: "invalid" };
+      try {
+        return activity.undo(undoId, system.undoServices);
+      } catch {
+        return { ok: false, reason: "error" };
+      }
+    }),
+    "plugins:undoPlan": fromMainWindow([anyValue], (planId) => {
+      const id = typeof planId === "string" ? planId.trim() : "";
+      if (!id) return { ok: false, undone: 0, failed: 0 };
+      try {
+        return activity.undoPlan(id, system.undoServices);
+      } catch {
+        return { ok: false, undone: 0, failed: 1 };
+      }
     }),
 
     "plugins:resources": fromMainWindow([], resources.report),

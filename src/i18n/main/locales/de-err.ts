@@ -381,6 +381,10 @@ export default {
     warnLinkedFrom: "Wird verlinkt von: {titles} (Links werden nicht automatisch entfernt).",
     warnLinkedFromMore:
       "Wird verlinkt von: {titles} und {count} weiteren (Links werden nicht automatisch entfernt).",
+    warnLinksShared:
+      "{count} Notiz(en) verlinken „{title}“. Weil mehrere Notizen so heißen, bleiben ihre Links unverändert.",
+    warnLinksUnwritable:
+      "{count} Notiz(en) mit Links werden nicht angepasst: „{title}“ enthält Zeichen, die in Wiki-Links nicht möglich sind.",
     warnLinksLimit:
       "Weitere {count} Notiz(en) mit Links auf „{title}“ werden nicht angepasst (Grenze {limit}).",
   },

@@ -358,6 +358,10 @@ export default {
     warnLinkedFrom: "Linked from: {titles} (links are not removed automatically).",
     warnLinkedFromMore:
       "Linked from: {titles} and {count} more (links are not removed automatically).",
+    warnLinksShared:
+      "{count} note(s) link to “{title}”. Several notes have this title, so their links stay as they are.",
+    warnLinksUnwritable:
+      "{count} note(s) with links will not be updated: “{title}” contains characters that wiki links cannot hold.",
     warnLinksLimit:
       "{count} more note(s) linking to “{title}” will not be updated (limit {limit}).",
   },

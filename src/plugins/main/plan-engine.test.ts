@@ -1,0 +1,213 @@
+import { beforeEach, expect, test } from "vitest";
+import { readNote, writeNote } from "../../wiki/main/notes";
+import { readProjectConfig } from "../../wiki/main/project";
+import { getSearchDocuments } from "../../wiki/main/search-documents";
+import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
+import type { PlanAppliedInfo, PlanApprovalRequest } from "../common/records";
+import { normalizeRules } from "./access-rules";
+import { createActivityStore } from "./activity-store";
+import { createPlanEngine } from "./plan-engine";
+import { createStructureOps } from "./structure-ops";
+
+let wiki: TestWiki;
+let shown: PlanApprovalRequest | undefined;
+let applied: PlanAppliedInfo | undefined;
+let stored: unknown;
+/** What the user does with the dialog. */
+let decide: (request: PlanApprovalRequest) => number[];
+let isWriteEnabled: boolean;
+let isQuick: boolean;
+let isDirty: boolean;
+let openPath: string;
+let time: number;
+
+const everything = ({ items }: PlanApprovalRequest) => items.map(({ index }) => index);
+const context = { pluginId: "one", pluginName: "Eins", permissions: [], networkHosts: [] };
+
+function start() {
+  const getProjectPath = () => openPath;
+  const activity = createActivityStore({
+    read: () => stored,
+    write: (next) => {
+      stored = JSON.parse(JSON.stringify(next));
+    },
+    getProjectPath,
+  });
+  const structure = createStructureOps({ getProjectPath });
+  const notes = {
+    readNote: (relPath: string) => readNote(openPath, relPath),
+    writeNote: (relPath: string, body: string, version: string) =>
+      writeNote(openPath, relPath, body, null, version),
+  };
+  const engine = createPlanEngine({
+    ...notes,
+    isQuickEdit: () => isQuick,
+    hasOpenDirty: async () => isDirty,
+    isWriteEnabled: () => isWriteEnabled,
+    getProjectPath,
+    getSearchDocuments,
+    getRules: () => normalizeRules({ tags: ["geheim"] }),
+    structure,
+    activity,
+    requestApproval: async (request) => {
+      shown = request;
+      return { approved: decide(request) };
+    },
+    onApplied: (info) => {
+      applied = info;
+    },
+    now: () => time,
+  });
+  const propose = async (...actions: object[]) =>
+    (await engine.propose(context, { actions })).results.map(({ status }) => status);
+  const undo = () =>
+    activity.undoPlan(applied?.planId ?? "", { ...notes, undoStructural: structure.undo });
+  return { propose, undo, activity };
+}
+
+beforeEach(() => {
+  [shown, applied, stored] = [undefined, undefined, undefined];
+  [isWriteEnabled, isQuick, isDirty, decide, time] = [true, false, false, everything, Date.now()];
+  wiki = createTestWiki({
+    ".wiki-config.json": JSON.stringify({ schemaVersion: 1, wikiName: "Test" }),
+    "A/B/x.md": "---\ntitle: Was tun?\n---\nText\n",
+    "A/B/y.md": "Siehe [[was tun?|dort]].\n- [ ] Aufgabe\n",
+    "A/B/z.md": "---\ntags: [Geheim]\n---\nText\n",
+    "A/C/w.md": "Text\n",
+  });
+  openPath = wiki.path;
+});
+
+test("what changed since the user saw it stays, the rest of the plan is carried out", async () => {
+  const { propose } = start();
+  decide = (request) => {
+    wiki.write("A/B/y.md", "Neu geschrieben\n");
+    return everything(request);
+  };
+  const edit = { type: "edit", path: "A/B/y.md", find: "Siehe", replace: "Vgl." };
+  expect(await propose({ type: "move", path: "A/B/x.md", target: "A/C" }, edit)).toEqual([
+    "applied",
+    "conflict",
+  ]);
+  expect(wiki.read("A/B/y.md")).toBe("Neu geschrieben\n");
+  expect(applied).toMatchObject({
+    applied: 1,
+    failed: 1,
+    changed: [{ relPath: "A/C/x.md", oldRelPath: "A/B/x.md" }],
+  });
+});
+
+test("a whole plan can be taken back, also when the application was closed in between", async () => {
+  const before = wiki.files().map((file) => [file, wiki.read(file).replace(/modified: .*\n/, "")]);
+  expect(
+    await start().propose(
+      { type: "rename", path: "A/B/x.md", newName: "Neu" },
+      { type: "append", path: "A/C/w.md", text: "mehr" },
+      { type: "move", path: "A/C", target: "D" },
+    ),
+  ).toEqual(["applied", "applied", "target-not-found"]);
+  expect(shown?.items).toMatchObject([{ index: 0 }, { index: 1 }, { index: 3, linkUpdate: true }]);
+  expect(wiki.read("A/B/y.md")).toContain("[[Neu|dort]]");
+  wiki.write("A/C/w.md", "Von Hand geschrieben\n");
+  expect(start().undo()).toEqual({ ok: false, undone: 2, failed: 1 });
+  expect(wiki.read("A/C/w.md")).toBe("Von Hand geschrieben\n");
+  const after = new Map(
+    wiki.files().map((file) => [file, wiki.read(file).replace(/modified: .*\n/, "")]),
+  );
+  for (const [file = "", text] of before) {
+    if (file !== "A/C/w.md") expect(after.get(file)?.replace(/^---\n---\n/, "")).toBe(text);
+  }
+});
+
+test("links follow a renamed note: fifty of them, and never a shared or impossible title", async () => {
+  for (let n = 0; n < 51; n += 1) wiki.write(`A/C/${n}.md`, "[[w]]\n");
+  const { propose } = start();
+  const rename = { type: "rename", path: "A/C/w.md" };
+  decide = () => [];
+  await propose({ ...rename, newName: "Neu" });
+  expect(shown?.items).toHaveLength(51);
+  expect(shown?.items[0]?.warnings).toMatchObject([
+    { message: expect.stringMatching(/^Weitere 1 /) },
+  ]);
+  await propose({ ...rename, newName: "Plan [2025]" });
+  expect(shown?.items).toHaveLength(1);
+  wiki.write("A/B/w.md", "---\ntitle: W\n---\n");
+  time += 3_600_001;
+  await propose({ ...rename, newName: "Neu" });
+  expect(shown?.items).toMatchObject([{ warnings: [{ code: "links-not-updated" }] }]);
+});
+
+test("link updates depend on their rename", async () => {
+  decide = ({ items }) => everything({ items } as PlanApprovalRequest).filter((index) => index > 0);
+  const { propose } = start();
+  expect(await propose({ type: "rename", path: "A/B/x.md", newName: "Neu" })).toEqual(["denied"]);
+  expect(wiki.read("A/B/y.md")).toContain("[[was tun?|dort]]");
+});
+
+test("a ticked task passes without a question only as long as nobody is writing in the note", async () => {
+  const tick = {
+    type: "edit",
+    path: "A/B/y.md",
+    changes: [{ line: 1, find: "- [ ] Aufgabe", replace: "- [x] Aufgabe" }],
+  };
+  isQuick = true;
+  isDirty = true;
+  decide = () => [];
+  expect(await start().propose(tick)).toEqual(["denied"]);
+  shown = undefined;
+  isDirty = false;
+  expect(await start().propose(tick)).toEqual(["applied"]);
+  expect(shown).toBeUndefined();
+  expect(wiki.read("A/B/y.md")).toContain("- [x] Aufgabe");
+});
+
+test("hidden notes and the categories around them can't be reached", async () => {
+  const { propose } = start();
+  expect(await propose({ type: "delete", path: "A/B" }, { type: "pin", path: "A/B/z.md" })).toEqual(
+    ["not-found", "not-found"],
+  );
+  expect(shown).toBeUndefined();
+});
+
+test("marks and templates are set and taken back", async () => {
+  const { propose, undo } = start();
+  const results = await propose(
+    { type: "archive", path: "A/B/x.md" },
+    { type: "save-template", path: "A/C/w.md", name: "Vorlage" },
+  );
+  expect(results).toEqual(["applied", "applied"]);
+  expect(wiki.read("A/B/x.md")).toContain("archived: true");
+  expect(readProjectConfig(wiki.path)?.customTemplates).toMatchObject([
+    { label: "Vorlage", body: "Text\n", custom: true },
+  ]);
+  expect(undo()).toMatchObject({ ok: true, undone: 2 });
+  expect(wiki.read("A/B/x.md")).not.toContain("archived");
+  expect(readProjectConfig(wiki.path)?.customTemplates).toEqual([]);
+});
+
+test("three refusals bring a pause; a switch of the wiki or of write access is no refusal", async () => {
+  const { propose } = start();
+  const pin = { type: "pin", path: "A/B/x.md" };
+  decide = () => {
+    openPath = createTestWiki({}).path;
+    return [0];
+  };
+  expect(await propose(pin)).toEqual(["denied"]);
+  openPath = wiki.path;
+  decide = () => {
+    isWriteEnabled = false;
+    return [];
+  };
+  expect(await propose(pin)).toEqual(["write-disabled"]);
+  await expect(propose()).rejects.toMatchObject({ code: "WRITE_DISABLED" });
+  isWriteEnabled = true;
+  decide = () => [];
+  for (let n = 0; n < 3; n += 1) expect(await propose(pin)).toEqual(["denied"]);
+  await expect(propose(pin)).rejects.toMatchObject({ code: "DENIED_RECENTLY" });
+  time += 600_001;
+  for (let n = 0; n < 5; n += 1) {
+    decide = everything;
+    await propose({ type: n % 2 ? "unpin" : "pin", path: "A/B/x.md" });
+  }
+  await expect(propose(pin)).rejects.toMatchObject({ code: "RATE_LIMITED" });
+});

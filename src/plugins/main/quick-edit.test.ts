@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { isTaskLineEdit } from "./quick-edit";
+
+test.each([
+  ["- [ ] Rechnung", "- [x] Rechnung", true],
+  ["1) [X] Punkt", "1) [ ] Punkt", true],
+  ["- [ ] Zahnarzt", "- [ ] Zahnarzt 📅 2024-05-08", true],
+  ["- [ ] Zahnarzt", "- [ ] Zahnarzt 📅 2024-05-08 @2024-05-09", false],
+  ["- [ ] Zahnarzt @1.5.24", "- [ ] Zahnarzt @8.5.24", true],
+  ["- [ ] Zahnarzt due:2024-05-01.", "- [x] Zahnarzt due: 2024-05-09.", true],
+  ["- [ ] 1.5.24 Zahnarzt", "- [ ] 8.5.24 Zahnarzt", true],
+  ["- [ ] Zahnarzt 1.5.24", "- [ ] Zahnarzt 8.5.24", false],
+  ["- [ ] Termin [[2024-05-01]]", "- [ ] Termin [[2024-05-08]]", false],
+  ["- [ ] Zahnarzt", "- [ ] Zahnärztin", false],
+  ["  * [ ] a", "    * [ ] a", false],
+  ["- [ ] a 2024-05-01", "- [ ] a 2024-05-01 2024-05-02", false],
+  ["- [ ] a\n- [ ] b", "- [x] a\n- [x] b", false],
+  ["Text\r\n- [ ] a\r", "Text\r\n- [x] a\r", true],
+  ["- [ ] a\r", "- [x] a", false],
+  ["Text", "Texte", false],
+])("%j to %j passes without a question: %s", (before, after, expected) => {
+  expect(isTaskLineEdit(before, after)).toBe(expected);
+});
