@@ -4,6 +4,8 @@
 export interface Desktop {
   /** Versions shown in diagnostics: of this shell, its web engine and its script runtime. */
   readonly versions: { shell: string; engine: string; runtime: string };
+  /** Whether a graphics card draws the pages, or the engine does without one. */
+  readonly usesGraphicsCard: boolean;
   readonly clipboard: Clipboard;
   readonly secrets: SecretStore;
   /** Whether the system asks for dark colours, now. */
@@ -100,6 +102,11 @@ export interface DesktopWindow {
   /** Languages that the spell checker has dictionaries for. */
   spellCheckLanguages(): string[];
   setDeveloperTools(open: boolean): void;
+  /**
+   * `needed` draws this page by layers even where no graphics card does it, for as long as something
+   * lies beneath or above the page that only layers can show. Otherwise the machine decides.
+   */
+  setLayeredDrawing(needed: boolean): void;
   popUpMenu(items: MenuItem[], x: number, y: number): void;
   printToPdf(path: string): Promise<void>;
   /**

@@ -19,6 +19,7 @@ export interface HostOptions {
   dataFolder: string;
   relayScript: string;
   automation: boolean;
+  usesGraphicsCard: boolean;
   /** First path segments below `vrelka://app/` and whole schemes that the back end answers. */
   segments: string[];
   schemes: string[];
@@ -100,6 +101,7 @@ type PlainWindowFunctions = Pick<
   | "runEditCommand"
   | "setSpellCheck"
   | "setDeveloperTools"
+  | "setLayeredDrawing"
   | "printToPdf"
 >;
 

@@ -6,6 +6,7 @@ import type { Duplex } from "node:stream";
 import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from "./desktop";
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
 import { createDialogs } from "./dialogs";
+import { hasGraphicsCard } from "./graphics-card";
 import { createMenuClicks } from "./menu-clicks";
 import { createPipe, type Pipe, type Reply } from "./pipe";
 import type { Host, HostOptions } from "./protocol";
@@ -72,8 +73,9 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
     return { value: head, bytes: typeof answer === "string" ? Buffer.from(answer) : answer };
   }
 
+  const startOptions = hostOptions(options);
   const facts = await Promise.race([
-    host.ask("start", hostOptions(options)),
+    host.ask("start", startOptions),
     ended.then((end) => Promise.reject(end)),
   ]);
   screens = facts.screens;
@@ -87,6 +89,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
 
   return {
     versions: facts.versions,
+    usesGraphicsCard: startOptions.usesGraphicsCard,
     get prefersDark() {
       return prefersDark;
     },
@@ -172,6 +175,7 @@ function hostOptions({ hostScript, addresses, ...options }: StartDesktopOptions)
     pagesFolder: options.pagesFolder,
     dataFolder: options.dataFolder,
     automation: options.automation,
+    usesGraphicsCard: hasGraphicsCard(),
     relayScript: join(dirname(hostScript), "relay.js"),
     segments: Object.keys(addresses.segments),
     schemes: Object.keys(addresses.schemes),

@@ -1,5 +1,5 @@
 // Starts the built application on its own profile and drives its windows as a user would.
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import {
   existsSync,
   mkdirSync,
@@ -37,6 +37,10 @@ export interface Application {
   click(selector: string): Promise<void>;
   /** Waits until the check answers something true, and answers it. The page may change meanwhile. */
   wait<T>(check: () => Promise<T> | T, what: string): Promise<NonNullable<T>>;
+  /**
+   * Shows what the display shows, native menus too. The driver's own `takeScreenshot` never answers
+   * where pages are drawn without a graphics card.
+   */
   screenshot(path: string): Promise<void>;
   /** What the application has written on its console. */
   log(): string;
@@ -47,6 +51,13 @@ export interface Application {
   /** `keepFolder` leaves everything for the next start. */
   stop(options?: { keepFolder?: boolean }): Promise<void>;
 }
+
+const SCREENSHOT = `
+imports.gi.versions.Gtk = "3.0";
+const { Gdk, Gtk } = imports.gi;
+Gtk.init(null);
+const [path, ...place] = ARGV;
+Gdk.pixbuf_get_from_window(Gdk.get_default_root_window(), ...place.map(Number)).savev(path, "png", [], []);`;
 
 export interface ApplicationOptions {
   /** Goes on with the folder that an earlier start left. */
@@ -129,7 +140,9 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       }
     },
     async screenshot(path) {
-      writeFileSync(path, await driver.takeScreenshot(), "base64");
+      const area = "return [screenX, screenY, innerWidth, innerHeight]";
+      const place = await driver.executeScript<number[]>(area);
+      execFileSync("gjs", ["-c", SCREENSHOT, path, ...place.map(String)], { env: environment });
     },
     log: () => log,
     backEnd: () => findBackEnd(folder),

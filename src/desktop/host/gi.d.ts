@@ -594,7 +594,9 @@ declare module "gi://WebKit2?version=4.1" {
     }
     class Settings {
       constructor(properties: Record<string, boolean>);
+      hardware_acceleration_policy: number;
     }
+    const HardwareAccelerationPolicy: { ON_DEMAND: number; ALWAYS: number; NEVER: number };
     class WebResource extends GObject.Object {
       get_uri(): string;
     }

@@ -28,6 +28,7 @@ export interface PageOptions extends LoadingListener {
   preload?: string;
   developerTools: boolean;
   automation: boolean;
+  usesGraphicsCard: boolean;
   /** Answers the page's bridge. */
   answerMessage(text: Uint8Array): Promise<Uint8Array>;
   /** Answers a request that concerns the window itself. */
@@ -41,6 +42,7 @@ export interface HostPage {
   /** Dispatches an event on the document that brings `detail` to the relay. */
   tellRelay(event: string, detail: unknown): void;
   runScript(source: string): Promise<string | null>;
+  setLayeredDrawing(needed: boolean): void;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
@@ -69,19 +71,21 @@ export function createPage(options: PageOptions): HostPage {
     return JavaScriptCore.Value.new_string(value.get_context(), reply);
   });
 
+  const settings = new WebKit.Settings({
+    enable_webrtc: false,
+    enable_media_stream: false,
+    enable_page_cache: false,
+    enable_dns_prefetching: false,
+    javascript_can_open_windows_automatically: false,
+    enable_developer_extras: developerTools,
+    enable_write_console_messages_to_stdout: developerTools,
+  });
+  setLayeredDrawing(false);
   const view = new WebKit.WebView({
     web_context: context,
     user_content_manager: scripts,
     is_controlled_by_automation: automation,
-    settings: new WebKit.Settings({
-      enable_webrtc: false,
-      enable_media_stream: false,
-      enable_page_cache: false,
-      enable_dns_prefetching: false,
-      javascript_can_open_windows_automatically: false,
-      enable_developer_extras: developerTools,
-      enable_write_console_messages_to_stdout: developerTools,
-    }),
+    settings,
   });
   followLoading(view, options);
 
@@ -89,6 +93,12 @@ export function createPage(options: PageOptions): HostPage {
   view.connect("destroy", () => {
     gone = true;
   });
+
+  function setLayeredDrawing(needed: boolean): void {
+    const { ON_DEMAND, ALWAYS, NEVER } = WebKit.HardwareAccelerationPolicy;
+    const usual = options.usesGraphicsCard ? ON_DEMAND : NEVER;
+    settings.hardware_acceleration_policy = needed ? ALWAYS : usual;
+  }
 
   async function evaluate(source: string, world: string | null): Promise<JavaScriptCore.Value> {
     return waitFor(
@@ -114,6 +124,7 @@ export function createPage(options: PageOptions): HostPage {
       const source = `document.dispatchEvent(new CustomEvent("${event}", ${init})); null`;
       void evaluate(source, WORLD).catch(() => {});
     },
+    setLayeredDrawing,
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
     askUnload() {
       const answered = evaluate(ASK_UNLOAD, WORLD).then(

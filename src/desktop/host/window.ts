@@ -59,6 +59,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     preload: options.preload,
     developerTools: options.developerTools ?? false,
     automation: host.automation,
+    usesGraphicsCard: host.usesGraphicsCard,
     answerMessage: parts.answerMessage,
     answerWindow: (text) => answerPage(JSON.parse(text) as WindowRequest),
     onLoaded() {
@@ -220,6 +221,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       },
       setDeveloperTools: (open) =>
         open ? view.get_inspector().show() : view.get_inspector().close(),
+      setLayeredDrawing: page.setLayeredDrawing,
       popUpMenu: (items, x, y) => popUpMenu(view, items, x, y, parts.choose),
       printToPdf: (path) => printToPdf(view, path),
       processId: () => webProcessOf(view),

@@ -25,6 +25,8 @@ export interface DiagnosticEnvironment {
   installType: string;
   /** Name and version, for example "GTK 3.24.38". */
   shellVersion: string;
+  /** Earlier reports don't tell it. */
+  drawing?: string;
 }
 
 /** What a manual report tells of the running application. */

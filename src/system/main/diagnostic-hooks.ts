@@ -1,7 +1,7 @@
 // Turns every technical failure that the back end can see into an automatic report. Recording never
 // raises a second failure, and changes nothing in how the first one goes on.
 import { homedir, tmpdir } from "node:os";
-import type { DesktopWindow } from "../../desktop/desktop";
+import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { messageOf, type Shell } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
 import type { DiagnosticReportMeta } from "../common/diagnostics";
@@ -49,6 +49,7 @@ export function createDiagnostics(installation: Installation): Diagnostics {
       arch: process.arch,
       installType: getInstallType(packaged),
       shellVersion: getShell()?.desktop.versions.shell ?? "",
+      drawing: drawingOf(getShell()?.desktop),
     }),
     getSanitizationContext: () => ({
       appPath: applicationFolder,
@@ -72,6 +73,10 @@ export function createDiagnostics(installation: Installation): Diagnostics {
       }
     },
   };
+}
+
+function drawingOf(desktop?: Desktop): string | undefined {
+  if (desktop) return desktop.usesGraphicsCard ? "mit Grafikkarte" : "ohne Grafikkarte";
 }
 
 /** Call once, before anything else can fail. */

@@ -69,6 +69,7 @@ export function formatReport(report: DiagnosticReport): string {
     valueLine("Architektur", environment?.arch),
     valueLine("Installationsart", environment?.installType),
     valueLine(shell.name, shell.version),
+    valueLine("Darstellung", environment?.drawing),
   ];
   if (error) {
     lines.push(

@@ -24,6 +24,7 @@ beforeEach(() => {
       arch: "x64",
       installType: "AppImage",
       shellVersion: "GTK 3.24.38",
+      drawing: "ohne Grafikkarte",
     }),
     getSanitizationContext: () => ({ homePath: "/home/eva" }),
   });
@@ -116,6 +117,7 @@ Betriebssystem: Linux
 Architektur: x64
 Installationsart: AppImage
 GTK: 3.24.38
+Darstellung: ohne Grafikkarte
 
 FEHLER
 ------
