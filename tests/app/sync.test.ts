@@ -19,6 +19,9 @@ test("a wiki is synchronised with a server, and a conflict is decided", async ()
   });
   const { click, driver, find, wait, wiki } = application;
   await find(".nav-top");
+  await driver.executeScript(`location.hash = "#note/${ROSES}"`);
+  // Typed and not saved yet when the sync begins.
+  await (await find(".cm-content")).sendKeys("Gestern ");
   await click("#titlebarSyncStatus");
   // The dialog takes the focus once when it opens.
   await find('.sync-modal [data-action="close-x"]:focus');
@@ -38,7 +41,7 @@ test("a wiki is synchronised with a server, and a conflict is decided", async ()
   await says("✓ 2 hochgeladen");
   await shot("done");
   const read = (path: string) => client.getFileContents(path, { format: "text" });
-  expect(await read(ROSES)).toBe(readFileSync(join(wiki, ROSES), "utf8"));
+  expect(await read(ROSES)).toContain("Gestern ");
 
   await client.putFileContents("Haus/Garten/Tulpen.md", "---\ntitle: Tulpen\n---\nIm Herbst\n");
   await client.putFileContents(ROSES, "---\ntitle: Rosen\n---\nGießen\n");

@@ -176,9 +176,11 @@ export const MAIN_WINDOW_MEMBERS = {
     resolveConflict: request("sync:resolveConflict", 1),
     getAutoSyncSettings: request("sync:getAutoSyncSettings", 0),
     saveAutoSyncSettings: request("sync:saveAutoSyncSettings", 1),
+    openNoteSaved: request("sync:openNoteSaved", 0),
     getStatus: request("sync:getStatus", 0),
     getHistory: request("sync:getHistory", 0),
     onStatusUpdate: lifetimeSubscription("sync:statusUpdate"),
+    onSaveOpenNote: lifetimeSubscription("sync:saveOpenNote"),
   },
   webClipper: {
     getStatus: request("app:getWebClipperStatus", 0),

@@ -24,10 +24,13 @@ export interface SyncRequests {
   "sync:resolveConflict": (request: SyncConflictRequest) => ResolutionResult;
   "sync:getAutoSyncSettings": () => AutoSyncSettings & { config: ProjectConfig };
   "sync:saveAutoSyncSettings": (settings: AutoSyncSettings) => SavedConfig;
+  /** The answer to `sync:saveOpenNote`. */
+  "sync:openNoteSaved": () => undefined;
   "sync:getStatus": () => SyncStatus;
   "sync:getHistory": () => SyncHistoryEntry[];
 }
 
 export interface SyncEvents {
   "sync:statusUpdate": SyncStatus;
+  "sync:saveOpenNote": undefined;
 }

@@ -35,6 +35,8 @@ export interface SyncConflict {
   remoteRelPath?: string;
   /** The folder of the wiki that it belongs to. */
   projectPath?: string;
+  /** The first line of each version that the other one lacks. */
+  difference?: { local: string; remote: string };
   /** The side that has a folder of this name, where the other one has a file. */
   folder?: "local" | "remote";
   /** The file's name or the server's refusal has to change first. */

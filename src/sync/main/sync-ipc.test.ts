@@ -34,9 +34,16 @@ let openPath: string;
 let statuses: SyncStatus[];
 let request: ReturnType<typeof serveRequests>;
 let options: AutoSyncOptions;
+/** What the page does when it is to save the open note. */
+let saveOpenNote: () => void;
 const window = {
   destroyed: false,
-  post: (text: string) => statuses.push(JSON.parse(text).payload),
+  post(text: string) {
+    const { event, payload } = JSON.parse(text);
+    if (event === "sync:statusUpdate") return statuses.push(payload);
+    saveOpenNote();
+    return request("sync:openNoteSaved");
+  },
 } as unknown as DesktopWindow;
 
 beforeAll(async () => {
@@ -54,6 +61,7 @@ beforeEach(async () => {
   wiki = createTestWiki({ ".wiki-config.json": "{}", "a.md": "eins", "b.md": "b" });
   openPath = wiki.path;
   statuses = [];
+  saveOpenNote = () => {};
   options = {
     getCurrentProject: () => ({ path: openPath, config: {} }),
     getMainWindow: () => window,
@@ -73,7 +81,7 @@ afterEach(() => {
 
 const settings = () => ({ url, username, allowSelfSigned: true });
 const credentials = () => ({ ...settings(), password });
-const states = () => statuses.map(({ state }) => state);
+const states = () => statuses.filter(({ progress }) => !progress).map(({ state }) => state);
 const read = (path: string) => client.getFileContents(path, { format: "text" });
 
 test("a stored password serves its own server, and never stands in the clear", async () => {
@@ -126,6 +134,15 @@ test("tells the window and the history how a sync went", async () => {
   ]);
   const busy = runExclusiveSyncMutation(() => request("sync:syncAll", credentials()));
   await expect(busy).rejects.toThrow(tMain("err.sync.busy"));
+});
+
+test("what was just typed into the open note takes part in a sync", async () => {
+  await request("sync:syncAll", credentials());
+  await client.putFileContents("a.md", "vom Server");
+  saveOpenNote = () => wiki.write("a.md", "eben getippt");
+  expect(await request("sync:syncAll", credentials())).toMatchObject({
+    conflicts: [{ relPath: "a.md", difference: { local: "eben getippt", remote: "vom Server" } }],
+  });
 });
 
 test("a sync of a wiki that was left meanwhile says nothing about the new one", async () => {

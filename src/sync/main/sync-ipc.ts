@@ -10,6 +10,7 @@ import { ownValue } from "../../wiki/main/object-utils";
 import type { MissingDecision } from "../common/records";
 import type { AutoSyncOptions } from "./auto-sync";
 import { testConnection, withSavedPassword } from "./connection-test";
+import { openNoteSaved } from "./open-note";
 import { resolveConflict } from "./resolve-conflict";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import type { SyncConnection } from "./sync-run";
@@ -35,6 +36,7 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
       await testConnection(await withSavedPassword(given, getCurrentProject().path, passwords));
       return { success: true };
     }),
+    "sync:openNoteSaved": fromMainWindow([], openNoteSaved),
     "sync:getStatus": fromMainWindow([], currentSyncStatus),
     "sync:getHistory": fromMainWindow([], readSyncHistory),
     "sync:uploadAll": inWiki([anyValue], (projectPath, given) =>

@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from "node:util";
 import { tMain } from "../../i18n/main/i18n-main";
 import { takeTurns } from "../../wiki/main/turns";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
+import { describeDifferences } from "./conflict-difference";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
 import {
   isOversizedRemote,
@@ -118,6 +119,7 @@ export async function performSyncAll(
     throw error;
   }
   saveManifest(projectPath, manifest, target);
+  await describeDifferences(client, projectPath, result.conflicts);
   return result;
 }
 

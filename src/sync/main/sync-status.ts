@@ -13,6 +13,7 @@ import type {
   SyncStatus,
 } from "../common/records";
 import { MissingFilesError } from "./mass-deletion";
+import { saveOpenNote } from "./open-note";
 import { isSyncInProgress } from "./sync-lock";
 import { performSyncAll, type SyncConnection } from "./sync-run";
 
@@ -107,6 +108,7 @@ export async function runSyncWithStatus(
     update({ progress });
   };
   try {
+    await saveOpenNote(getMainWindow());
     const result = await performSyncAll(connection, { missingFiles, onProgress });
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;

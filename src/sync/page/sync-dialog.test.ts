@@ -103,6 +103,10 @@ test("asks before the first sync, and lets the user decide its conflicts", async
   action("keep-both").click();
   await vi.waitFor(() => expect(row.textContent).toContain("✓ gelöst"));
   expect(action("keep-local").disabled).toBe(true);
+  expect([statusLine(), find("#syncStatusPill").textContent]).toEqual([
+    "✓ Alle Konflikte sind gelöst.",
+    "Erfolgreich",
+  ]);
   const { relPath, projectPath } = CONFLICT;
   expect(syncApi.resolveConflict).toHaveBeenLastCalledWith(
     expect.objectContaining({ relPath, projectPath, resolution: "keep-both", url: view.url }),
@@ -113,6 +117,23 @@ test("asks before the first sync, and lets the user decide its conflicts", async
     "✓ 2 hochgeladen, 0 heruntergeladen, 5 bereits aktuell, 1 remote gelöscht (lokale Löschung übernommen).";
   await vi.waitFor(() => expect(statusLine()).toBe(summary));
   expect(document.querySelector(".sync-conflict")).toBeNull();
+});
+
+test("lets the user decide about notes that are missing on the server", async () => {
+  syncApi.getStatus.mockResolvedValueOnce({
+    ...IDLE,
+    state: "error",
+    lastError: "Es fehlen Dateien.",
+    missingFiles: { missing: 6, count: 10 },
+  } as SyncStatus);
+  await openSyncSettingsModal();
+  expect(find("#syncRetryBtn")).toBeNull();
+  action("trash-missing").click();
+  await vi.waitFor(() => expect(statusLine()).toContain("✓ 2 hochgeladen"));
+  expect(syncApi.syncAll).toHaveBeenLastCalledWith(
+    expect.objectContaining({ missingFiles: "trash", url: view.url }),
+  );
+  expect(find("#syncRetryRow").hidden).toBe(true);
 });
 
 test("says once why the settings can't be saved, and then closes", async () => {
@@ -153,6 +174,12 @@ test("shows how the last sync ended, and the history", async () => {
 test.each([
   [{}, "is-offline", "", ""],
   [{ state: "syncing" }, "is-syncing", "sync-status-syncing", "WebDAV synchronisiert …"],
+  [
+    { state: "syncing", progress: { done: 1234, total: 14594 } },
+    "is-syncing",
+    "sync-status-syncing",
+    "1.234 von 14.594 Dateien abgeglichen",
+  ],
   [{ state: "error", lastError: "x" }, "is-error", "sync-status-error", "WebDAV fehlgeschlagen"],
   [
     { state: "conflicts", conflictCount: 2 },

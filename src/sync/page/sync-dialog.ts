@@ -14,6 +14,8 @@ import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
 import type {
   AutoSyncSettings,
+  MissingDecision,
+  SyncConflict,
   SyncCredentials,
   SyncResult,
   SyncSettingsView,
@@ -23,6 +25,7 @@ import { wirePassword } from "./stored-password";
 import { renderConflicts } from "./sync-conflicts";
 import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
 import { wireSyncHistory } from "./sync-history";
+import { onSyncStatus, syncProgressText } from "./sync-indicators";
 
 type StatusKind = "pending" | "ok" | "error";
 
@@ -62,12 +65,18 @@ export async function openSyncSettingsModal(): Promise<void> {
   fillIntervals(form.interval, Number(automatic.intervalMinutes));
   document.body.append(form.overlay);
 
+  // Who has set it up comes to synchronise.
+  form.setup.open = !isComplete(form) || !settings.hasSavedPassword;
   wireFields(form);
   const maybePersistPassword = wirePassword(form, settings, automatic.enabled);
-  wireSyncHistory(form.historyToggle, form.history);
+  const refreshHistory = wireSyncHistory(form.historyToggle, form.history);
   wireClosing(form);
-  wireActions(form, maybePersistPassword);
-  await showLastStatus(form);
+  const unfollow = onSyncStatus(({ state, progress }) => {
+    if (!form.overlay.isConnected) return unfollow();
+    if (state === "syncing" && progress) setStatus(form, syncProgressText(progress), "pending");
+  });
+  const synchronise = wireActions(form, maybePersistPassword, refreshHistory);
+  await showLastStatus(form, synchronise);
 }
 
 function setStatus(form: SyncForm, text: string, kind: StatusKind): void {
@@ -77,6 +86,16 @@ function setStatus(form: SyncForm, text: string, kind: StatusKind): void {
   form.pill.textContent = t(PILLS[kind]);
   form.pill.dataset.kind = kind;
   if (text) form.subline.textContent = text;
+}
+
+function showConflicts(form: SyncForm, conflicts: readonly SyncConflict[]): void {
+  renderConflicts(form.conflicts, conflicts, {
+    currentCredentials: () => currentCredentials(form),
+    onSettled: (left) =>
+      left > 0
+        ? setStatus(form, t("app.sy.unresolved", { count: left }), "error")
+        : setStatus(form, t("app.sy.allResolved"), "ok"),
+  });
 }
 
 /** The card of a dialog in which nothing has happened since the last key. */
@@ -130,12 +149,17 @@ function wireClosing(form: SyncForm): void {
   form.close.addEventListener("click", () => void persistAndClose());
 }
 
-function wireActions(form: SyncForm, maybePersistPassword: () => Promise<void>): void {
+function wireActions(
+  form: SyncForm,
+  maybePersistPassword: () => Promise<void>,
+  refreshHistory: () => Promise<void>,
+): Synchronise {
   const { syncApi } = vrelkaAPI;
   const credentials = () => currentCredentials(form);
 
   /** `request` answers what the status line says in the end. */
   const act = async (pending: string, request: () => Promise<[string, StatusKind]>) => {
+    form.retryRow.hidden = true;
     setStatus(form, pending, "pending");
     try {
       await persistUrlAndUser(form);
@@ -168,25 +192,45 @@ function wireActions(form: SyncForm, maybePersistPassword: () => Promise<void>):
     });
   });
 
+  const synchronise = async (missingFiles?: MissingDecision) => {
+    showConflicts(form, []);
+    await act(t("app.sy.syncing"), async () => {
+      const result = await syncApi.syncAll({
+        ...credentials(),
+        ...(missingFiles && { missingFiles }),
+      });
+      // The conflicts are there, whatever becomes of the password.
+      showConflicts(form, result.conflicts);
+      await maybePersistPassword();
+      await refreshAll();
+      return summaryOf(result);
+    });
+    const status = await syncApi.getStatus().catch(() => null);
+    if (status?.missingFiles) offerDecision(form, synchronise);
+    await refreshHistory();
+    revealConflicts(form);
+  };
   form.syncAll.addEventListener("click", async () => {
     syncConfirmedThisSession ||= await showConfirmDialog({
       title: t("app.sy.syncTitleConfirm"),
       message: t("app.sy.syncConfirmBody"),
       confirmLabel: t("app.sy.syncConfirm"),
     });
-    if (!syncConfirmedThisSession) return;
-    form.retryRow.hidden = true;
-    renderConflicts(form.conflicts, [], credentials);
-    await act(t("app.sy.syncing"), async () => {
-      const result = await syncApi.syncAll(credentials());
-      // The conflicts are there, whatever becomes of the password.
-      renderConflicts(form.conflicts, result.conflicts, credentials);
-      await maybePersistPassword();
-      await refreshAll();
-      return summaryOf(result);
-    });
-    revealConflicts(form);
+    if (syncConfirmedThisSession) await synchronise();
   });
+  return synchronise;
+}
+
+type Synchronise = (missingFiles?: MissingDecision) => Promise<void>;
+
+/** Most of the wiki is missing on the server. */
+function offerDecision(form: SyncForm, synchronise: Synchronise): void {
+  const trash = dialogButton("trash-missing", t("app.sy.trashMissing"));
+  trash.addEventListener("click", () => void synchronise("trash"));
+  const restore = dialogButton("restore-missing", t("app.sy.restoreMissing"));
+  restore.addEventListener("click", () => void synchronise("restore"));
+  form.retryRow.replaceChildren(trash, restore);
+  form.retryRow.hidden = false;
 }
 
 function summaryOf(result: SyncResult): [string, StatusKind] {
@@ -204,13 +248,14 @@ function summaryOf(result: SyncResult): [string, StatusKind] {
 }
 
 /** It only informs: without an answer the dialog works all the same. */
-async function showLastStatus(form: SyncForm): Promise<void> {
+async function showLastStatus(form: SyncForm, synchronise: Synchronise): Promise<void> {
   const status: SyncStatus | null = await vrelkaAPI.syncApi.getStatus().catch(() => null);
   // The user may have started something meanwhile.
   if (!status || !form.status.hidden) return;
   const { state, lastError, lastSyncAt, conflicts } = status;
   if (state === "error") {
     setStatus(form, t("app.sy.lastFailed", { error: lastError ?? "" }), "error");
+    if (status.missingFiles) return offerDecision(form, synchronise);
     const retry = dialogButton("retry", t("app.sy.retry"));
     retry.id = "syncRetryBtn";
     retry.addEventListener("click", () => form.syncAll.click());
@@ -218,7 +263,7 @@ async function showLastStatus(form: SyncForm): Promise<void> {
     form.retryRow.hidden = false;
   } else if (state === "conflicts" && conflicts.length > 0) {
     setStatus(form, t("app.sy.unresolved", { count: conflicts.length }), "error");
-    renderConflicts(form.conflicts, conflicts, () => currentCredentials(form));
+    showConflicts(form, conflicts);
     revealConflicts(form);
   } else if (state === "idle" && lastSyncAt) {
     setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");

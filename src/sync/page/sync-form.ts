@@ -45,7 +45,7 @@ export function createSyncForm() {
     role: "status",
     hidden: true,
   });
-  const retryRow = element("div", { id: "syncRetryRow", hidden: true });
+  const retryRow = element("div", { id: "syncRetryRow", class: "sync-choices", hidden: true });
   const conflicts = element("div", {
     id: "syncConflictList",
     class: "sync-conflicts",
@@ -58,6 +58,32 @@ export function createSyncForm() {
     "aria-controls": "syncHistoryList",
   });
   const history = element("div", { id: "syncHistoryList", class: "sync-history", hidden: true });
+  const setup = element(
+    "details",
+    { class: "sync-setup" },
+    element("summary", {}, t("app.sy.setup")),
+    element(
+      "div",
+      { class: "sync-card sync-fields" },
+      labelled(t("app.sy.url"), url),
+      labelled(t("app.sy.user"), user),
+      labelled(t("app.sy.pass"), password),
+    ),
+    element(
+      "div",
+      { class: "sync-card" },
+      auto.row,
+      element(
+        "label",
+        { id: "syncIntervalRow", class: "sync-row" },
+        element("span", { class: "sync-row-text" }, t("app.sy.interval")),
+        interval,
+      ),
+      remember.row,
+      selfSigned.row,
+      certWarning,
+    ),
+  );
   const close = dialogCloseX();
   const test = actionButton("test", "network/plug", t("app.sy.test"));
   const upload = actionButton("upload", "network/cloud", t("app.sy.uploadShort"));
@@ -83,27 +109,7 @@ export function createSyncForm() {
         element("div", { class: "sync-row-text" }, headline, subline),
         pill,
       ),
-      element(
-        "div",
-        { class: "sync-card sync-fields" },
-        labelled(t("app.sy.url"), url),
-        labelled(t("app.sy.user"), user),
-        labelled(t("app.sy.pass"), password),
-      ),
-      element(
-        "div",
-        { class: "sync-card" },
-        auto.row,
-        element(
-          "label",
-          { id: "syncIntervalRow", class: "sync-row" },
-          element("span", { class: "sync-row-text" }, t("app.sy.interval")),
-          interval,
-        ),
-        remember.row,
-        selfSigned.row,
-        certWarning,
-      ),
+      setup,
       status,
       retryRow,
       conflicts,
@@ -116,6 +122,7 @@ export function createSyncForm() {
     overlay: element("div", { class: "prompt-overlay sync-overlay" }, dialog),
     dialog,
     close,
+    setup,
     subline,
     pill,
     url,

@@ -6,21 +6,30 @@ import { createDialogInlineIcon } from "../../frame/page/icons";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { SyncHistoryEntry } from "../common/records";
 
-export function wireSyncHistory(toggle: HTMLButtonElement, list: HTMLElement): void {
+/** Answers what brings an open list up to date. */
+export function wireSyncHistory(toggle: HTMLButtonElement, list: HTMLElement): () => Promise<void> {
   const show = (isOpen: boolean) => {
     list.hidden = !isOpen;
     toggle.setAttribute("aria-expanded", String(isOpen));
     const label = t(isOpen ? "app.sy.hideHistory" : "app.sy.showHistory");
     toggle.replaceChildren(createDialogInlineIcon("projects/list-checks"), label);
   };
-  show(false);
-  toggle.addEventListener("click", async () => {
-    if (!list.hidden) return show(false);
+  const fill = async () => {
     const entries = await vrelkaAPI.syncApi.getHistory().catch(() => []);
     const rows = entries.map(historyRow);
     list.replaceChildren(...(rows.length > 0 ? rows : [element("p", {}, t("app.sy.noHistory"))]));
+  };
+  show(false);
+  toggle.addEventListener("click", async () => {
+    if (!list.hidden) return show(false);
+    await fill();
     show(true);
+    // Conflicts above it can fill the dialog.
+    toggle.scrollIntoView({ block: "start" });
   });
+  return async () => {
+    if (!list.hidden) await fill();
+  };
 }
 
 function historyRow(entry: SyncHistoryEntry): HTMLElement {

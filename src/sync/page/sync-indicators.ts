@@ -1,10 +1,12 @@
 // Shows in the title bar, on the sync button and in the status bar what the sync is doing.
 import { vrelkaAPI } from "../../bridge/page/api";
+import { saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
 import { refreshAll } from "../../frame/page/refresh";
+import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els, state } from "../../frame/page/state";
-import { countLabel, t } from "../../i18n/page/i18n";
-import type { SyncSettings, SyncStatus } from "../common/records";
+import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
+import type { SyncProgress, SyncSettings, SyncStatus } from "../common/records";
 
 const ONE_MINUTE = 60_000;
 const DOT_CLASSES = ["is-ok", "is-syncing", "is-error", "is-offline"];
@@ -17,12 +19,20 @@ interface Appearance {
 }
 
 let lastSyncRuntimeStatus: SyncStatus | null = null;
+const listeners = new Set<(status: SyncStatus) => void>();
 
 export function followSyncStatus(): void {
   let isNewerKnown = false;
   vrelkaAPI.syncApi.onStatusUpdate((status) => {
     isNewerKnown = true;
     applySyncStatus(status);
+  });
+  vrelkaAPI.syncApi.onSaveOpenNote(async () => {
+    try {
+      await saveUntilClean(currentOnSaved, currentOnSaveError);
+    } finally {
+      await vrelkaAPI.syncApi.openNoteSaved();
+    }
   });
   vrelkaAPI.syncApi.getStatus().then(
     (status) => {
@@ -34,8 +44,15 @@ export function followSyncStatus(): void {
   setInterval(relabelSync, ONE_MINUTE);
 }
 
+/** Answers what ends it. */
+export function onSyncStatus(listener: (status: SyncStatus) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
 export function applySyncStatus(status: SyncStatus): void {
   lastSyncRuntimeStatus = status;
+  for (const listener of listeners) listener(status);
   updateTitlebarSync();
   relabelSync();
   if (!status.filesChanged) return;
@@ -100,8 +117,11 @@ function buttonAppearance({ state, lastError, conflictCount, lastSyncAt }: SyncS
 }
 
 /** Says no more than that the last sync went well: both sides may differ again. */
-function barAppearance({ state, conflictCount, lastSyncAt }: SyncStatus): Appearance {
-  if (state === "syncing") return { className: "is-active", text: t("app.syncBar.syncing") };
+function barAppearance({ state, conflictCount, lastSyncAt, progress }: SyncStatus): Appearance {
+  if (state === "syncing") {
+    const text = progress ? syncProgressText(progress) : t("app.syncBar.syncing");
+    return { className: "is-active", text };
+  }
   if (state === "error") return { className: "has-error", text: t("app.syncBar.failed") };
   if (state === "conflicts") {
     const [one, many] = [t("app.syncBar.conflictOne"), t("app.syncBar.conflictMany")];
@@ -111,6 +131,11 @@ function barAppearance({ state, conflictCount, lastSyncAt }: SyncStatus): Appear
   if (!lastSyncAt) return { className: "", text: "" };
   const when = compactRelativeTime(lastSyncAt);
   return { className: "is-ok", text: t("app.syncBar.lastSynced", { when }) };
+}
+
+export function syncProgressText({ done, total }: SyncProgress): string {
+  const [doneText, totalText] = [done, total].map((count) => count.toLocaleString(getDateLocale()));
+  return t("app.syncBar.progress", { done: doneText, total: totalText });
 }
 
 function replaceClass(element: Element, all: readonly string[], chosen: string): void {

@@ -217,6 +217,7 @@ export default {
   },
   syncBar: {
     syncing: "WebDAV synchronisiert …",
+    progress: "{done} von {total} Dateien abgeglichen",
     failed: "WebDAV fehlgeschlagen",
     conflicts: "WebDAV · {count}",
     conflictOne: "Konflikt",
@@ -622,6 +623,17 @@ export default {
     keepMine: "Meine Version behalten",
     keepCloud: "Cloud-Version übernehmen",
     keepBoth: "Beide Versionen speichern",
+    allResolved: "✓ Alle Konflikte sind gelöst.",
+    moreConflicts: "{count} weitere zeigt der nächste Abgleich.",
+    keepMineDeletes:
+      "Du hast die Datei hier gelöscht: „Meine Version behalten“ löscht sie auch auf dem Server.",
+    keepCloudDeletes:
+      "Die Datei ist auf dem Server gelöscht: „Cloud-Version übernehmen“ legt sie auch hier in den Papierkorb.",
+    aFolder: "ein Ordner",
+    nothingElse: "nichts, was der anderen fehlt",
+    setup: "Zugang und Automatik",
+    trashMissing: "Löschungen übernehmen",
+    restoreMissing: "Wieder hochladen",
     resolved: "✓ gelöst",
     connecting: "Verbinde …",
     closeAgain: "Zum Schließen ohne Speichern noch einmal schließen.",

@@ -106,7 +106,7 @@ export default {
     remoteEmpty:
       "Der Abgleich wurde gestoppt: Der Server-Ordner ist leer, obwohl dort bereits {count} Dateien abgeglichen waren. Auf deinem Rechner wurde nichts gelöscht. Bitte prüfe die WebDAV-Adresse und ob der Ordner auf dem Server erreichbar ist. Wurde der Server absichtlich geleert, trage in den Sync-Einstellungen einen neuen, leeren Ordner ein: Vrelka-Wiki lädt dann dein Wiki neu hoch.",
     mostlyMissing:
-      "Der Abgleich wurde angehalten: Auf dem Server fehlen {missing} von {count} Dateien, die dort schon abgeglichen waren. Hier wurde noch nichts gelöscht. Hast du sie auf einem anderen Gerät gelöscht, übernimm die Löschungen: Die Dateien kommen hier in den Papierkorb. Sonst lade sie wieder auf den Server.",
+      "Auf dem Server fehlen {missing} von {count} Dateien, die dort schon abgeglichen waren. Hier ist noch nichts gelöscht: Übernimm die Löschungen, dann kommen die Dateien in den Papierkorb, oder lade sie wieder hoch.",
     localEmpty:
       "Der Abgleich wurde gestoppt: Dein Wiki-Ordner ist leer, obwohl dort bereits {count} Dateien abgeglichen waren. Auf dem Server wurde nichts gelöscht. Bitte prüfe, ob der richtige Wiki-Ordner geöffnet ist. Wolltest du wirklich alle Notizen löschen, lege eine neue Notiz an und starte den Abgleich erneut: Dann werden die gelöschten Notizen auch auf dem Server entfernt.",
     remoteStatusFailed: "Der Stand auf dem Server konnte nicht abgefragt werden.",

@@ -93,7 +93,7 @@ export default {
     remoteEmpty:
       "Sync was stopped: the server folder is empty although {count} files had already been synced there. Nothing was deleted on your computer. Please check the WebDAV address and whether the folder on the server is reachable. If the server was emptied on purpose, enter a new, empty folder in the sync settings: Vrelka-Wiki will then upload your wiki again.",
     mostlyMissing:
-      "Sync was paused: {missing} of {count} files that had already been synced are missing on the server. Nothing was deleted here yet. If you deleted them on another device, apply the deletions: the files go into the trash here. Otherwise upload them to the server again.",
+      "{missing} of {count} files that had already been synced are missing on the server. Nothing is deleted here yet: apply the deletions, which moves the files to the trash, or upload them again.",
     localEmpty:
       "Sync was stopped: your wiki folder is empty although {count} files had already been synced there. Nothing was deleted on the server. Please check that the correct wiki folder is open. If you really wanted to delete all notes, create a new note and start the sync again: the deleted notes will then also be removed on the server.",
     remoteStatusFailed: "The state on the server could not be retrieved.",
