@@ -34,6 +34,8 @@ export async function isBuilt() {
     const changes = await Promise.all([
       newestChange(join(root, "src")),
       newestChange(join(root, "assets")),
+      newestChange(join(root, "default-plugins")),
+      newestChange(join(root, "docs")),
       ...files.map(async (file) => (await stat(join(root, file))).mtimeMs),
     ]);
     return Math.max(...changes) < built;
@@ -149,6 +151,9 @@ async function writeLicences(inputs) {
 
 async function copyPages() {
   await cp(join(root, "src/plugins/sdk/plugin-theme.css"), join(dist, "plugin-theme.css"));
+  for (const folder of ["default-plugins", "docs"]) {
+    await cp(join(root, folder), join(dist, folder), { recursive: true });
+  }
   const pages = join(dist, "pages");
   const packages = join(root, "node_modules");
   for (const file of await readdir(join(root, "src/pages"))) {

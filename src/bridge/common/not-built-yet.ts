@@ -1,8 +1,6 @@
 // Channels that pages know and the back end does not answer yet. Whoever builds a piece deletes its
 // lines: a channel that is answered and still stands here does not compile.
-export type NotBuiltYet = Plugins | Packs | WebClipper;
-
-type Plugins = "plugins:install";
+export type NotBuiltYet = Packs | WebClipper;
 
 type Packs =
   | "i18n:getPacks"

@@ -17,6 +17,7 @@ import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";
 import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
 import { type Approvals, consentDetail, createApprovals } from "./approvals";
+import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
 import { createPluginNoteCreator } from "./note-creator";
 import { createPlanEngine } from "./plan-engine";
 import { createPluginGate, type PluginGate } from "./plugin-gate";
@@ -87,6 +88,8 @@ function createPluginSystem(
   onProjectConfigLoaded: ProjectConfigListener,
 ): PluginSystem {
   const pluginsDir = join(shell.paths.userData, "plugins");
+  seedDefaultPlugins({ pluginsDir, readState: readAppState, writeState: writeAppState });
+  upgradeDefaultPlugins({ pluginsDir });
   const getMainWindow = () => shell.mainWindow;
   const approvals = createApprovals(getMainWindow);
   const manager = createPluginManager({

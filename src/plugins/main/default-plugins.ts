@@ -1,20 +1,17 @@
 // The plugins that the application brings along: copied once into the installation, kept up to date,
 // and never brought back after the user has deleted one.
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from "node:fs";
+import { cpSync, existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { AppState } from "../../wiki/main/app-state";
 import { ownValue } from "../../wiki/main/object-utils";
 import { compareSemver, isValidPluginId, MANIFEST_FILENAME } from "./manifest";
+import {
+  listFolders,
+  makeStagingFolder,
+  mendInterruptedReplacements,
+  replacePlugin,
+} from "./plugin-replacement";
 
 export const BUILTIN_PLUGIN_IDS: readonly string[] = Object.freeze([
   "aufgaben-kalender",
@@ -26,9 +23,6 @@ export const BUILTIN_PLUGIN_IDS: readonly string[] = Object.freeze([
 
 /** Rights to features of the application that a plugin holds without asking for them. */
 const DEFAULT_CAPABILITIES = { "aufgaben-kalender": ["checklist.quick-edit"] };
-
-/** Work folders lie beside the plugins; a dot hides them from every listing. */
-const LEFTOVER = /^\.([a-z][a-z0-9-]{1,47})\.(old|upgrade)-\d+$/;
 
 export function resolveDefaultDir(base = dirname(fileURLToPath(import.meta.url))): string {
   return join(base, "default-plugins");
@@ -71,9 +65,7 @@ export function seedDefaultPlugins({
     if (!isValidPluginId(id) || seeded.includes(id)) continue;
     if (!existsSync(join(pluginsDir, id))) {
       try {
-        mkdirSync(pluginsDir, { recursive: true });
-        const copy = copyBeside(join(defaultsDir, id), pluginsDir, id);
-        renameSync(copy, join(pluginsDir, id));
+        replacePlugin(pluginsDir, id, copyBeside(join(defaultsDir, id), pluginsDir, id));
       } catch (error) {
         report(id, error);
         continue;
@@ -94,48 +86,24 @@ export function upgradeDefaultPlugins({
   pluginsDir: string;
   defaultsDir?: string;
 }): string[] {
-  mendInterruptedUpgrades(pluginsDir);
+  mendInterruptedReplacements(pluginsDir);
   return BUILTIN_PLUGIN_IDS.filter((id) => {
     const [shipped, installed] = [join(defaultsDir, id), join(pluginsDir, id)];
     if (!isFolder(shipped) || !isFolder(installed)) return false;
     if (!isNewerVersion(readVersion(shipped), readVersion(installed))) return false;
-    const old = join(pluginsDir, `.${id}.old-${process.pid}`);
     try {
-      const copy = copyBeside(shipped, pluginsDir, id);
-      renameSync(installed, old);
-      renameSync(copy, installed);
+      replacePlugin(pluginsDir, id, copyBeside(shipped, pluginsDir, id));
     } catch (error) {
       report(id, error);
-      if (!existsSync(installed) && existsSync(old)) renameSync(old, installed);
       return false;
     }
-    rmSync(old, { recursive: true, force: true });
     return true;
   });
 }
 
-/** A process that ends in between leaves the old files set aside and the new ones half copied. */
-function mendInterruptedUpgrades(pluginsDir: string): void {
-  const leftovers = listFolders(pluginsDir)
-    .map((name) => LEFTOVER.exec(name))
-    .filter((match) => match !== null)
-    // An old version comes back before copies are thrown away.
-    .sort((left, right) => String(left[2]).localeCompare(String(right[2])));
-  for (const [name, id = "", kind] of leftovers) {
-    const [leftover, plugin] = [join(pluginsDir, name), join(pluginsDir, id)];
-    try {
-      if (kind === "old" && !existsSync(plugin)) renameSync(leftover, plugin);
-      else rmSync(leftover, { recursive: true, force: true });
-    } catch (error) {
-      report(id, error);
-    }
-  }
-}
-
-/** A hidden copy next to the place where it is to lie; half a copy never looks like a plugin. */
+/** A hidden copy next to the place where it is to lie. */
 function copyBeside(source: string, pluginsDir: string, id: string): string {
-  const copy = join(pluginsDir, `.${id}.upgrade-${process.pid}`);
-  rmSync(copy, { recursive: true, force: true });
+  const copy = makeStagingFolder(pluginsDir, id);
   try {
     cpSync(source, copy, { recursive: true });
   } catch (error) {
@@ -150,16 +118,6 @@ function readVersion(folder: string): unknown {
     return ownValue(JSON.parse(readFileSync(join(folder, MANIFEST_FILENAME), "utf8")), "version");
   } catch {
     return undefined;
-  }
-}
-
-function listFolders(folder: string): string[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-      .filter((entry) => entry.isDirectory())
-      .map((entry) => entry.name);
-  } catch {
-    return [];
   }
 }
 

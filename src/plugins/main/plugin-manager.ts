@@ -217,6 +217,12 @@ export function createPluginManager(services: ManagerServices) {
         return { ok: true, status: getPlugin(id)?.status ?? "invalid" };
       }),
 
+    /** Before other files take the place of these: new code never inherits what the old one got. */
+    revoke: (id: string): Promise<void> =>
+      inTurn(() => {
+        if (grantOf(readGrants(), id)) writeGrant(id, { enabled: false, granted: [] });
+      }),
+
     /** All that the plugin itself may see of its settings. */
     getSettings: (id: unknown) => viewSettings(id, false),
     getSettingsWithHost: (id: unknown) => viewSettings(id, true),

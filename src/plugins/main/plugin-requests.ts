@@ -5,7 +5,8 @@ import { pathToFileURL } from "node:url";
 import { type AnswersOf, anyValue, fromMainWindow } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
+import { messageBoxThemed } from "../../shell/main/consent-window";
+import { liveWindow, messageOf } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { isRecord, withOwnValue } from "../../wiki/main/object-utils";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
@@ -15,6 +16,7 @@ import { emptyRules, normalizeRules, summarize } from "./access-rules";
 import type { PluginSystem } from "./connect-plugins";
 import type { PluginTask } from "./note-queries";
 import { answerPluginCall } from "./plugin-gate";
+import { installPluginFlow } from "./plugin-install";
 
 const TASK_CALENDAR = "aufgaben-kalender";
 const HANDBOOK = "PLUGIN-ENTWICKLUNG";
@@ -43,6 +45,18 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
       send("plugins:changed", { id: String(id) });
       return result;
     }),
+    "plugins:install": fromMainWindow([], () =>
+      installPluginFlow({
+        pluginsDir: system.pluginsDir,
+        pickSource: () => pickArchive(system),
+        confirmOverwrite: (plugin) => confirmUpdate(system, plugin),
+        async beforeReplace(id) {
+          await manager.revoke(id);
+          endWork(id);
+        },
+        onInstalled: ({ id }) => send("plugins:changed", { id }),
+      }),
+    ),
     "plugins:uninstall": fromMainWindow([anyValue], (id) => {
       endWork(String(id));
       const result = manager.uninstall(id);
@@ -145,6 +159,33 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
       return open(() => shell.desktop.openExternal(pathToFileURL(file).href));
     }),
   };
+}
+
+/** The user alone names the file; a page can pass no path. */
+function pickArchive({ shell }: PluginSystem): Promise<string | undefined> {
+  const parent = liveWindow(shell.mainWindow);
+  return shell.desktop.chooseFile({
+    ...(parent && { parent }),
+    title: tMain("err.plugin.installTitle"),
+    confirmLabel: tMain("err.plugin.installButton"),
+    filters: [{ name: tMain("err.plugin.archiveFilter"), extensions: ["zip"] }],
+  });
+}
+
+async function confirmUpdate(
+  { shell }: PluginSystem,
+  { name, version }: { name: string; version: string },
+): Promise<boolean> {
+  const { response } = await messageBoxThemed(shell, shell.mainWindow, {
+    kind: "question",
+    title: tMain("err.plugin.updateTitle"),
+    message: tMain("err.plugin.updateMessage", { name, version }),
+    detail: tMain("err.plugin.updateDetail"),
+    buttons: [tMain("err.cancel"), tMain("err.plugin.update")],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return response === 1;
 }
 
 /** Only numbers leave the back end; the start page shows no task. */
