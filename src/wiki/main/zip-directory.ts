@@ -40,9 +40,8 @@ const ENTRY_SIGNATURE = 0x02014b50;
 const LOCAL_LENGTH = 30;
 const LIMIT_16 = 0xffff;
 const LIMIT_32 = 0xffffffff;
-
-const SEARCH_LENGTH = 64 * 1024;
 const ENCRYPTED = 1;
+const SEARCH_LENGTH = 64 * 1024;
 
 /** With `rescue` each entry counts for itself: one that is damaged does not take the others with it. */
 export async function readZipDirectory(
