@@ -12,7 +12,13 @@ import {
 } from "./component/markdown-editor";
 import type { SlashCommandHandler } from "./component/slash-command";
 import type { GetNoteIndex } from "./component/wikilink-completion";
-import { closePreview, openPreview, refreshPreview, showSearchInPreview } from "./live-preview";
+import {
+  closePreview,
+  finishPreviewDrawing,
+  openPreview,
+  refreshPreview,
+  showSearchInPreview,
+} from "./live-preview";
 import {
   beginSession,
   endSession,
@@ -101,7 +107,7 @@ export function moveEditor(shownOn: EditorPage, settings: EditorSettings): void 
 
 /** Drops unsaved changes: save first. */
 export function closeEditor(): void {
-  clearTimeout(pauseTimer);
+  endPause();
   forgetWritingStart();
   if (view) rememberSelection(view);
   leavePage();
@@ -111,6 +117,13 @@ export function closeEditor(): void {
   page = null;
   closePreview();
   endSession();
+}
+
+/** Draws the newest text at once. Answers whether the preview has shown an older one until now. */
+export function finishPreview(): boolean {
+  const isTyping = pauseTimer !== undefined;
+  if (isTyping) typingPaused();
+  return finishPreviewDrawing() || isTyping;
 }
 
 /** Brings back the cursor of the same note after its page was built anew; answers `focus`. */
@@ -154,15 +167,21 @@ function textChanged(): void {
   noteTextChanged();
   const isNote = getOpenRelPath() !== null;
   page?.onChange?.(true, isNote ? undefined : view.state.sliceDoc());
-  clearTimeout(pauseTimer);
+  endPause();
   pauseTimer = setTimeout(typingPaused, TYPING_PAUSE_MS);
 }
 
 /** Work on the whole text waits until no key is pressed. */
 function typingPaused(): void {
+  endPause();
   if (!view) return;
   page?.onChange?.(isDirty(), view.state.sliceDoc());
   refreshPreview();
+}
+
+function endPause(): void {
+  clearTimeout(pauseTimer);
+  pauseTimer = undefined;
 }
 
 function rememberSelection(editor: EditorView): void {

@@ -3,7 +3,7 @@ import "./menu-commands";
 
 export type { EditorCursorPosition } from "./component/markdown-editor";
 export type { EditorSearchSpec } from "./component/search-panel";
-export { closeEditor, restoreEditorViewState } from "./current-editor";
+export { closeEditor, finishPreview, restoreEditorViewState } from "./current-editor";
 export * from "./editing-commands";
 export { connectEditor } from "./editor-services";
 export {

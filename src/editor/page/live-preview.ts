@@ -53,10 +53,7 @@ globalThis.__vrelkaWikiPreviewLabels = {
   },
 };
 
-window.addEventListener("beforeprint", () => {
-  drawOutdated();
-  while (drawing) drawing.finish();
-});
+window.addEventListener("beforeprint", finishPreviewDrawing);
 
 export function openPreview(pane: HTMLElement, source: PreviewSource): void {
   endDrawing();
@@ -70,6 +67,14 @@ export function refreshPreview(): void {
   if (!open) return;
   outdated = true;
   if (isShown(open.pane)) drawOutdated();
+}
+
+/** Draws at once what is left. Answers whether there was anything. */
+export function finishPreviewDrawing(): boolean {
+  const isUnfinished = outdated || drawing !== null;
+  drawOutdated();
+  while (drawing) drawing.finish();
+  return isUnfinished;
 }
 
 export function closePreview(): void {

@@ -3,7 +3,15 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { updateTaskCheckboxInMarkdown } from "../../editor/common/installment-calc";
 import { setNthImageWidthInMarkdown } from "../../editor/common/markdown-images";
-import { getEditorContent, saveNow, setEditorContent } from "../../editor/page/editor";
+import {
+  finishPreview,
+  getEditorContent,
+  getOpenNoteIdentity,
+  isSameOpenNoteIdentity,
+  type OpenNoteIdentity,
+  saveNow,
+  setEditorContent,
+} from "../../editor/page/editor";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
@@ -18,20 +26,37 @@ const COPY_FEEDBACK_MS = 1500;
 /** Acts on the element that was clicked, or answers false and leaves the click to the next. */
 type Action = (element: HTMLElement, note: ShownNote) => boolean;
 
-/** The first that applies counts. */
-const CLICKS: [selector: string, action: Action][] = [
+/** They find their place in the text by counting, which holds only while the preview shows that text. */
+const CHANGES: [selector: string, action: Action][] = [
   [".kanban-move-btn", moveCardBesides],
   ["input[type=checkbox][data-task-index]", (box) => setTask(box as HTMLInputElement)],
   [".sum-item-row, .kanban-card", toggleRow],
   [".img-size-buttons [data-img-pct]", setImageWidth],
+];
+const COUNTED = CHANGES.map(([selector]) => selector).join();
+
+/** The first that applies counts. */
+const CLICKS = [
+  ...CHANGES,
   [".img-size-wrap > img", enlargeImage],
   [".copy-btn", copyCode],
   [".wiki-link", followWikiLink],
-];
+] satisfies [string, Action][];
+
+/** The text since the last ticked task: ticking moves nothing, so the next tick needs no new drawing. */
+let ticked: OpenNoteIdentity | null = null;
 
 export function wirePreviewActions(preview: HTMLElement, note: ShownNote): void {
   preview.addEventListener("click", (event) => {
     const target = event.target as Element;
+    const counted = target.closest(COUNTED);
+    // After the first click of two, another card lies under the mouse.
+    const isSecond = event.detail > 1 && counted?.closest(".kanban-board");
+    if (counted && (isSecond || isOutdated())) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
     for (const [selector, act] of CLICKS) {
       const element = target.closest<HTMLElement>(selector);
       if (!element || !preview.contains(element) || !act(element, note)) continue;
@@ -50,9 +75,14 @@ export function wirePreviewActions(preview: HTMLElement, note: ShownNote): void 
   });
 }
 
+/** What the reader aimed at may stand elsewhere now: they see the new preview and click again. */
+function isOutdated(): boolean {
+  return !isSameOpenNoteIdentity(ticked, getOpenNoteIdentity()) && finishPreview();
+}
+
 function editTable(element: Element): void {
   const index = element.closest<HTMLElement>("table[data-table-index]")?.dataset.tableIndex;
-  if (index !== undefined) showTableEditorModal(Number(index));
+  if (index !== undefined && !isOutdated()) showTableEditorModal(Number(index));
 }
 
 function moveCardBesides(button: HTMLElement): boolean {
@@ -67,6 +97,7 @@ function setTask(box: HTMLInputElement): boolean {
   if (card && kanbanJump(card, box.checked)) return true;
   const index = Number(box.dataset.taskIndex);
   change(updateTaskCheckboxInMarkdown(getEditorContent(), index, box.checked));
+  ticked = getOpenNoteIdentity();
   return true;
 }
 

@@ -444,8 +444,8 @@ export default {
     discardDraft: "Die Änderungen an diesem noch nicht gespeicherten Entwurf werden verworfen.",
     saveFailedTitle: "Änderungen konnten nicht gespeichert werden",
     saveFailedBody:
-      "Die Notiz „{title}“ konnte nicht gespeichert werden.\n\n{reason}\n\nBehalte den Text, indem du ihn in eine eigene Notiz schreibst. Verwirfst du die Änderungen, gehen sie verloren.",
-    discardChanges: "Änderungen verwerfen",
+      "Die Notiz „{title}“ konnte nicht gespeichert werden.\n\n{reason}\n\nDu kannst den Text in einer eigenen Notiz behalten. Verwirfst du ihn, ist er verloren.",
+    discardChanges: "Verwerfen",
     stayHere: "Hier bleiben",
     saveAsCopy: "Als Kopie speichern",
     writeAgain: "Datei neu anlegen",

@@ -438,8 +438,8 @@ export default {
     discardDraft: "The changes to this unsaved draft will be discarded.",
     saveFailedTitle: "Changes could not be saved",
     saveFailedBody:
-      "The note “{title}” could not be saved.\n\n{reason}\n\nKeep the text by writing it to a note of its own. If you discard the changes, they are lost.",
-    discardChanges: "Discard changes",
+      "The note “{title}” could not be saved.\n\n{reason}\n\nYou can keep the text in a note of its own. If you discard it, it is lost.",
+    discardChanges: "Discard",
     stayHere: "Stay here",
     saveAsCopy: "Save as a copy",
     writeAgain: "Create the file again",
