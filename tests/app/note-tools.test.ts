@@ -95,6 +95,27 @@ test("dropped pictures are stored beside the notes, and one opens large", async 
   await isGone(".image-lightbox-overlay");
 });
 
+test("a dropped picture comes into its note, even if the next one is opened at once", async () => {
+  const { click, find, wait, backEnd } = application;
+  // Stopping it makes the picture wait.
+  const id = Number(backEnd());
+  process.kill(id, "SIGSTOP");
+  try {
+    await run(`
+      const transfer = new DataTransfer();
+      transfer.items.add(new File(["<svg/>"], "Foto [1.svg", { type: "image/svg+xml" }));
+      document.querySelector(".cm-content").dispatchEvent(
+        new DragEvent("drop", { dataTransfer: transfer, bubbles: true, cancelable: true }));`);
+    await click('.nav-link[data-relpath="Haus/Garten/Tulpen.md"]');
+  } finally {
+    process.kill(id, "SIGCONT");
+  }
+  await wait(async () => (await (await find(".cm-content")).getText()) === "Bunt.", "Tulpen");
+  expect(readNoteFile(application, ROSES)).toContain("![Foto \\[1](attachment:Foto__1.svg)");
+  await click(ROW);
+  await find('#previewContainer img[alt="Foto [1"]');
+});
+
 test("a table is inserted and edited without the mouse", async () => {
   const { find } = application;
   await hold(Key.CONTROL, Key.END);

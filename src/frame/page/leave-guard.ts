@@ -26,6 +26,7 @@ interface LeaveOptions {
 
 const always = () => true;
 
+const unfinished = new Set<Promise<unknown>>();
 let activeLeaveCheck: Promise<boolean> | null = null;
 /** Set after the user agreed to lose work: whether that work is still exactly what is open. */
 let isGivenUp: (() => boolean) | null = null;
@@ -49,12 +50,23 @@ export async function leaveCurrentRoute(
   return left;
 }
 
+/** For work on the shown note that takes a while: leaving the note and closing the window wait for it. */
+export async function finishBeforeLeaving<Result>(work: Promise<Result>): Promise<Result> {
+  unfinished.add(work);
+  try {
+    return await work;
+  } finally {
+    unfinished.delete(work);
+  }
+}
+
 /** The check alone, for the router: it leaves at once or calls `keepWork`. */
 export async function canLeaveCurrentRoute({
   guard = always,
 }: LeaveOptions = {}): Promise<boolean> {
   storeTypedField(els.contentScroll);
   await entryPathMutation;
+  await Promise.allSettled(unfinished);
   while (activeLeaveCheck) {
     if (!(await activeLeaveCheck) || !guard()) return false;
     if (!holdsUnsavedNote()) return true;
@@ -82,7 +94,7 @@ export function releaseWork(): void {
 
 /** Whether something would be lost if the page were unloaded now. */
 export function holdsUnsavedWork(): boolean {
-  if (entryPathMutation) return true;
+  if (entryPathMutation || unfinished.size > 0) return true;
   return (isDirty() || shownDraft()?.hasUnsavedChanges === true) && !isGivenUp?.();
 }
 

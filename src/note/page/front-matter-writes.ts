@@ -2,6 +2,7 @@
 // the open editor's next save meets no conflict.
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
+import { finishBeforeLeaving } from "../../frame/page/leave-guard";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import type { ShownNote } from "./shown-note";
@@ -22,7 +23,7 @@ export async function tryWriteFrontMatter(
   patch: Record<string, unknown>,
 ): Promise<boolean> {
   try {
-    await writeFrontMatter(note, patch);
+    await finishBeforeLeaving(writeFrontMatter(note, patch));
     return true;
   } catch (error) {
     console.error("[Vrelka Wiki] Angaben der Notiz konnten nicht gespeichert werden:", error);

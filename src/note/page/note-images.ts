@@ -3,6 +3,7 @@
 import {
   focusEditor,
   getEditorGeneration,
+  getOpenRelPath,
   insertAtCursor,
   moveEditorCursorToCoords,
 } from "../../editor/page/editor";
@@ -10,13 +11,22 @@ import { showMessageDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { saveAttachment } from "../../frame/page/filesystem";
+import { finishBeforeLeaving } from "../../frame/page/leave-guard";
 import { t } from "../../i18n/page/i18n";
 
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
 
 /** One after the other; a picture that fails is reported and holds up none of the others. */
-export async function insertImageFiles(files: readonly File[]): Promise<void> {
+export function insertImageFiles(files: readonly File[]): Promise<void> {
+  return finishBeforeLeaving(storeAndInsert(files));
+}
+
+async function storeAndInsert(files: readonly File[]): Promise<void> {
   const generation = getEditorGeneration();
+  const relPath = getOpenRelPath();
+  // The editor may have been built anew for the same note.
+  const isOpen = () =>
+    getEditorGeneration() === generation || (relPath !== null && getOpenRelPath() === relPath);
   for (const file of files) {
     if (file.size > MAX_IMAGE_BYTES) {
       const size = (file.size / 1024 / 1024).toFixed(1);
@@ -29,9 +39,8 @@ export async function insertImageFiles(files: readonly File[]): Promise<void> {
     try {
       const data = new Uint8Array(await file.arrayBuffer());
       const { fileName } = await saveAttachment(file.name, data);
-      // Another note may have been opened meanwhile.
-      if (getEditorGeneration() !== generation) return;
-      const description = file.name.replace(/\.[^.]*$/, "");
+      if (!isOpen()) throw new Error(t("app.ed.imageNoteClosed", { name: fileName }));
+      const description = file.name.replace(/\.[^.]*$/, "").replace(/[\\[\]]/g, "\\$&");
       insertAtCursor(`\n![${description}](attachment:${fileName})\n`);
     } catch (error) {
       console.error("[Vrelka Wiki] Bild einfügen fehlgeschlagen:", error);

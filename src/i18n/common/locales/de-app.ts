@@ -490,6 +490,8 @@ export default {
     copy: "Kopieren",
     imageTooBigTitle: "Bild ist zu groß",
     imageTooBigBody: '"{name}" ist {size} MB groß. Maximal 20 MB pro Bild sind möglich.',
+    imageNoteClosed:
+      "Die Notiz ist nicht mehr offen. Das Bild liegt als „{name}“ bei den Anhängen des Wikis.",
     imageFailedTitle: "Bild konnte nicht eingefügt werden",
     syncScrollOnly: "Synchrones Scrollen ist nur im Split-Modus verfügbar",
     syncScroll: "Synchrones Scrollen im Split-Modus",

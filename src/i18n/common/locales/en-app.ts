@@ -482,6 +482,8 @@ export default {
     copy: "Copy",
     imageTooBigTitle: "Image is too large",
     imageTooBigBody: "“{name}” is {size} MB. A maximum of 20 MB per image is allowed.",
+    imageNoteClosed:
+      "The note is no longer open. The picture is among the attachments of the wiki, as “{name}”.",
     imageFailedTitle: "The image could not be inserted",
     syncScrollOnly: "Synchronised scrolling is only available in split mode",
     syncScroll: "Synchronised scrolling in split mode",
