@@ -44,8 +44,6 @@ test("a backup made in the settings comes back as the same notes in a wiki of it
   answer(join(backups, zips()[0] as string));
   answer(target);
   await click("#stRestoreBackup");
-  // The restore goes on without the settings, and asks before it leaves this wiki.
-  await click("#vksClose");
   await click('.prompt-overlay [data-action="ok"]');
   const restored = await wait(async () => {
     const { path } = await driver.executeAsyncScript<{ path: string }>(
