@@ -89,6 +89,7 @@ export async function build() {
       sourcemap: false,
       entryPoints: {
         relay: "src/desktop/host/relay.ts",
+        "child-relay": "src/desktop/host/child-relay.ts",
         "main-window-bridge": "src/bridge/page/main-window-bridge.ts",
         "wizard-bridge": "src/bridge/page/wizard-bridge.ts",
         dialog: "src/pages/dialog.ts",

@@ -114,7 +114,6 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
     setSpellCheck: (enabled, languages) => tell("setSpellCheck", enabled, languages),
     spellCheckLanguages: () => facts.spellCheckLanguages,
     setDeveloperTools: (open) => tell("setDeveloperTools", open),
-    setLayeredDrawing: (needed) => tell("setLayeredDrawing", needed),
     popUpMenu: (items, x, y) => tell("popUpMenu", menus.describe("popup", items), x, y),
     printToPdf: (path) => ask("printToPdf", path),
     async processUsage() {

@@ -102,11 +102,6 @@ export interface DesktopWindow {
   /** Languages that the spell checker has dictionaries for. */
   spellCheckLanguages(): string[];
   setDeveloperTools(open: boolean): void;
-  /**
-   * `needed` draws this page by layers even where no graphics card does it, for as long as something
-   * lies beneath or above the page that only layers can show. Otherwise the machine decides.
-   */
-  setLayeredDrawing(needed: boolean): void;
   popUpMenu(items: MenuItem[], x: number, y: number): void;
   printToPdf(path: string): Promise<void>;
   /**

@@ -18,6 +18,8 @@ export interface HostOptions {
   pagesFolder: string;
   dataFolder: string;
   relayScript: string;
+  /** For the pages beneath a window's own. */
+  childRelayScript: string;
   automation: boolean;
   usesGraphicsCard: boolean;
   /** First path segments below `vrelka://app/` and whole schemes that the back end answers. */
@@ -101,7 +103,6 @@ type PlainWindowFunctions = Pick<
   | "runEditCommand"
   | "setSpellCheck"
   | "setDeveloperTools"
-  | "setLayeredDrawing"
   | "printToPdf"
 >;
 

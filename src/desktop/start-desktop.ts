@@ -177,6 +177,7 @@ function hostOptions({ hostScript, addresses, ...options }: StartDesktopOptions)
     automation: options.automation,
     usesGraphicsCard: hasGraphicsCard(),
     relayScript: join(dirname(hostScript), "relay.js"),
+    childRelayScript: join(dirname(hostScript), "child-relay.js"),
     segments: Object.keys(addresses.segments),
     schemes: Object.keys(addresses.schemes),
   };

@@ -11,6 +11,18 @@ declare module "system" {
   export const version: number;
 }
 
+declare module "gi://cairo" {
+  import type Gdk from "gi://Gdk?version=3.0";
+
+  namespace cairo {
+    class Region {
+      unionRectangle(rectangle: Gdk.Rectangle): void;
+      subtractRectangle(rectangle: Gdk.Rectangle): void;
+    }
+  }
+  export default cairo;
+}
+
 declare module "gi://GObject" {
   namespace GObject {
     class Object {
@@ -277,6 +289,7 @@ declare module "gi://JavaScriptCore?version=4.1" {
 }
 
 declare module "gi://Gdk?version=3.0" {
+  import type cairo from "gi://cairo";
   import type GObject from "gi://GObject";
 
   namespace Gdk {
@@ -290,6 +303,7 @@ declare module "gi://Gdk?version=3.0" {
       height: number;
     }
     class RGBA {
+      constructor(properties?: { red: number; green: number; blue: number; alpha: number });
       parse(color: string): boolean;
     }
     class Atom {
@@ -317,6 +331,7 @@ declare module "gi://Gdk?version=3.0" {
       get_cursor(): Cursor | null;
       set_cursor(cursor: Cursor | null): void;
       get_display(): Display;
+      input_shape_combine_region(region: cairo.Region | null, x: number, y: number): void;
     }
     class Geometry {
       min_width: number;
@@ -393,10 +408,20 @@ declare module "gi://Gtk?version=3.0" {
       hide(): void;
       destroy(): void;
       get_visible(): boolean;
+      set_visible(visible: boolean): void;
+      readonly has_focus: boolean;
+      grab_focus(): void;
+      queue_resize(): void;
       get_window(): Gdk.Window | null;
       get_allocated_width(): number;
       get_allocated_height(): number;
       set_size_request(width: number, height: number): void;
+    }
+    class Overlay extends Widget {
+      add_overlay(widget: Widget): void;
+      reorder_overlay(widget: Widget, index: number): void;
+      set_overlay_pass_through(widget: Widget, passThrough: boolean): void;
+      set_focus_chain(widgets: Widget[]): void;
     }
     class Window extends Widget {
       constructor(properties: { title: string; decorated: boolean });
@@ -590,11 +615,21 @@ declare module "gi://WebKit2?version=4.1" {
     const UserScriptInjectionTime: { START: number };
     class UserContentManager extends GObject.Object {
       add_script(script: UserScript): void;
+      register_script_message_handler_in_world(name: string, world: string): boolean;
       register_script_message_handler_with_reply(name: string, world: string): boolean;
     }
     class Settings {
       constructor(properties: Record<string, boolean>);
+      static get_all_features(): FeatureList;
+      set_feature_enabled(feature: Feature, enabled: boolean): void;
       hardware_acceleration_policy: number;
+    }
+    interface Feature {
+      get_identifier(): string;
+    }
+    interface FeatureList {
+      get(index: number): Feature;
+      get_length(): number;
     }
     const HardwareAccelerationPolicy: { ON_DEMAND: number; ALWAYS: number; NEVER: number };
     class WebResource extends GObject.Object {
@@ -614,8 +649,10 @@ declare module "gi://WebKit2?version=4.1" {
       });
       readonly is_web_process_responsive: boolean;
       load_uri(uri: string): void;
+      load_html(content: string, baseUri: string | null): void;
       reload_bypass_cache(): void;
       terminate_web_process(): void;
+      get_background_color(): Gdk.RGBA;
       set_background_color(color: Gdk.RGBA): void;
       get_inspector(): WebInspector;
       get_main_resource(): WebResource | null;

@@ -165,4 +165,6 @@ function call(owner: HostFunctions | HostWindowFunctions, name: string, args: un
 }
 
 loop.run();
+// The processes of pages that hang would outlive this one.
+for (const { children } of windows.values()) children.closeAll();
 exit(0);

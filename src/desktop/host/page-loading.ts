@@ -2,7 +2,6 @@
 import type GLib from "gi://GLib";
 import WebKit from "gi://WebKit2?version=4.1";
 import type { LoadFailure } from "../desktop";
-import { noteWebProcess } from "./web-process";
 
 export interface LoadingListener {
   onLoaded(): void;
@@ -16,7 +15,6 @@ export function followLoading(view: WebKit.WebView, listener: LoadingListener): 
 
   view.connect("load-changed", (_view, event) => {
     if (event === WebKit.LoadEvent.STARTED) failed = false;
-    if (event === WebKit.LoadEvent.COMMITTED) noteWebProcess(view);
     // This comes after a failure too.
     if (event === WebKit.LoadEvent.FINISHED && !failed) listener.onLoaded();
   });

@@ -2,17 +2,17 @@
 import WebKit from "gi://WebKit2?version=4.1";
 import type { WindowEvents } from "../desktop";
 
-type Navigate = WindowEvents["navigate"];
-
-/** Frames may show documents of `frameSchemes`; the page's content policy decides which. */
-export function restrictPage(
-  view: WebKit.WebView,
-  documentUrl: string,
-  frameSchemes: string[],
-  onNavigate: Navigate,
+export interface PageRules {
+  documentUrl: string;
+  /** What frames may show; the page's content policy decides further. */
+  isFrameAddress(url: string): boolean;
+  onNavigate: WindowEvents["navigate"];
   /** The page wants to stay; true makes it leave all the same. */
-  onUnloadRefused: () => boolean,
-): void {
+  onUnloadRefused(): boolean;
+}
+
+export function restrictPage(view: WebKit.WebView, rules: PageRules): void {
+  const { documentUrl, onNavigate } = rules;
   view.connect("decide-policy", (_view, decision, type) => {
     if (decision instanceof WebKit.ResponsePolicyDecision) {
       const url = decision.get_request().get_uri();
@@ -30,9 +30,7 @@ export function restrictPage(
     const newWindow = type === WebKit.PolicyDecisionType.NEW_WINDOW_ACTION;
     // Which frame asks is not known here; that of a frame's document is tested with its response.
     const allowed =
-      withoutFragment(url) === documentUrl ||
-      url === "about:srcdoc" ||
-      frameSchemes.includes(url.slice(0, url.indexOf(":")));
+      withoutFragment(url) === documentUrl || url === "about:srcdoc" || rules.isFrameAddress(url);
     if (allowed && !newWindow) {
       decision.use();
     } else {
@@ -54,7 +52,7 @@ export function restrictPage(
   view.connect("context-menu", () => true);
   view.connect("script-dialog", (_view, dialog) => {
     if (dialog.get_dialog_type() !== WebKit.ScriptDialogType.BEFORE_UNLOAD_CONFIRM) return false;
-    dialog.confirm_set_confirmed(onUnloadRefused());
+    dialog.confirm_set_confirmed(rules.onUnloadRefused());
     // Closing it within its own signal crashes the engine.
     setTimeout(() => dialog.close());
     return true;

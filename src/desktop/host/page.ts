@@ -1,4 +1,5 @@
 // The web view of a window: what its page may do, and how texts reach it and come back.
+import Gdk from "gi://Gdk?version=3.0";
 import GLib from "gi://GLib";
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
@@ -6,10 +7,10 @@ import { POSTED } from "../page/relay-names";
 import { PAGES_ORIGIN } from "./addresses";
 import { readText } from "./files";
 import { followLoading, type LoadingListener } from "./page-loading";
+import { addRelayScript, RELAY_WORLD, runInRelayWorld } from "./relay-world";
 import { waitFor } from "./wait-for";
-
-/** The script world that holds the relay and the native message handlers. */
-const WORLD = "relay";
+import { loadPage } from "./web-process";
+import { chooseDrawing, createSettings } from "./web-settings";
 
 /** How long a page may take to say whether it holds unsaved work. */
 const UNLOAD_TIME = 3000;
@@ -20,6 +21,12 @@ const ASK_UNLOAD = `(() => {
   window.dispatchEvent(event);
   return event.defaultPrevented || event.returnValue !== "";
 })()`;
+
+const CLEAR = new Gdk.RGBA({ red: 0, green: 0, blue: 0, alpha: 0 });
+
+/** After the second one the first is drawn. */
+const TWO_FRAMES =
+  "await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 
 export interface PageOptions extends LoadingListener {
   context: WebKit.WebContext;
@@ -38,11 +45,11 @@ export interface PageOptions extends LoadingListener {
 export interface HostPage {
   readonly view: WebKit.WebView;
   load(): void;
+  reload(): void;
   post(text: Uint8Array): void;
-  /** Dispatches an event on the document that brings `detail` to the relay. */
-  tellRelay(event: string, detail: unknown): void;
   runScript(source: string): Promise<string | null>;
-  setLayeredDrawing(needed: boolean): void;
+  /** Lets what lies beneath the page be seen through its clear parts. */
+  setSeeThrough(on: boolean): void;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
@@ -51,13 +58,10 @@ export function createPage(options: PageOptions): HostPage {
   const { context, page, developerTools, automation } = options;
   const scripts = new WebKit.UserContentManager();
   const allowed = [`${PAGES_ORIGIN}/*`];
-  const { TOP_FRAME } = WebKit.UserContentInjectedFrames;
-  const { START } = WebKit.UserScriptInjectionTime;
-  const relay = readText(options.relayScript);
-  scripts.add_script(
-    WebKit.UserScript.new_for_world(relay, TOP_FRAME, START, WORLD, allowed, null),
-  );
+  addRelayScript(scripts, options.relayScript, allowed);
   if (options.preload) {
+    const { TOP_FRAME } = WebKit.UserContentInjectedFrames;
+    const { START } = WebKit.UserScriptInjectionTime;
     const preload = readText(options.preload);
     scripts.add_script(WebKit.UserScript.new(preload, TOP_FRAME, START, allowed, null));
   }
@@ -71,16 +75,11 @@ export function createPage(options: PageOptions): HostPage {
     return JavaScriptCore.Value.new_string(value.get_context(), reply);
   });
 
-  const settings = new WebKit.Settings({
-    enable_webrtc: false,
-    enable_media_stream: false,
-    enable_page_cache: false,
-    enable_dns_prefetching: false,
-    javascript_can_open_windows_automatically: false,
+  const settings = createSettings({
     enable_developer_extras: developerTools,
     enable_write_console_messages_to_stdout: developerTools,
   });
-  setLayeredDrawing(false);
+  chooseDrawing(settings, options.usesGraphicsCard);
   const view = new WebKit.WebView({
     web_context: context,
     user_content_manager: scripts,
@@ -94,10 +93,18 @@ export function createPage(options: PageOptions): HostPage {
     gone = true;
   });
 
-  function setLayeredDrawing(needed: boolean): void {
-    const { ON_DEMAND, ALWAYS, NEVER } = WebKit.HardwareAccelerationPolicy;
-    const usual = options.usesGraphicsCard ? ON_DEMAND : NEVER;
-    settings.hardware_acceleration_policy = needed ? ALWAYS : usual;
+  let seeThrough = false;
+  let ground: Gdk.RGBA | undefined;
+
+  function setSeeThrough(on: boolean): void {
+    if (on === seeThrough) return;
+    seeThrough = on;
+    ground ??= view.get_background_color();
+    if (!on) view.set_background_color(ground);
+    chooseDrawing(settings, options.usesGraphicsCard, on);
+    // Clear parts are black as long as the page isn't drawn by layers.
+    const clear = () => seeThrough && view.set_background_color(CLEAR);
+    if (on) runInRelayWorld(view, TWO_FRAMES, {}, clear);
   }
 
   async function evaluate(source: string, world: string | null): Promise<JavaScriptCore.Value> {
@@ -112,22 +119,16 @@ export function createPage(options: PageOptions): HostPage {
 
   return {
     view,
-    load: () => view.load_uri(`${PAGES_ORIGIN}/${page}`),
+    load: () => loadPage(view, () => view.load_uri(`${PAGES_ORIGIN}/${page}`)),
+    reload: () => loadPage(view, () => view.reload_bypass_cache()),
     post(text) {
       const source = `document.dispatchEvent(new CustomEvent("${POSTED}", { detail: text }))`;
-      const value = new GLib.Variant("s", new TextDecoder().decode(text));
-      const values = new GLib.Variant("a{sv}", { text: value });
-      view.call_async_javascript_function(source, -1, values, WORLD, null, null, null);
+      runInRelayWorld(view, source, { text: new TextDecoder().decode(text) });
     },
-    tellRelay(event, detail) {
-      const init = JSON.stringify({ detail });
-      const source = `document.dispatchEvent(new CustomEvent("${event}", ${init})); null`;
-      void evaluate(source, WORLD).catch(() => {});
-    },
-    setLayeredDrawing,
+    setSeeThrough,
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
     askUnload() {
-      const answered = evaluate(ASK_UNLOAD, WORLD).then(
+      const answered = evaluate(ASK_UNLOAD, RELAY_WORLD).then(
         (refused) => (refused.to_boolean() ? "refused" : "allowed"),
         () => "allowed" as const,
       );
@@ -144,7 +145,7 @@ function answer(
   name: string,
   getReply: (value: JavaScriptCore.Value) => Promise<JavaScriptCore.Value>,
 ): void {
-  scripts.register_script_message_handler_with_reply(name, WORLD);
+  scripts.register_script_message_handler_with_reply(name, RELAY_WORLD);
   scripts.connect(`script-message-with-reply-received::${name}`, (_scripts, value, reply) => {
     getReply(value).then(
       (result) => reply.return_value(result),

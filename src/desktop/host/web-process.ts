@@ -1,23 +1,16 @@
-// Finds the process that draws a page. The engine doesn't tell, but it starts one for each window, in
-// the order in which their pages load.
+// Finds the process that draws a page. The engine doesn't tell, but it starts the process within the
+// call that loads the page: exactly one of our children is new after it.
 import type WebKit from "gi://WebKit2?version=4.1";
 import { listNames, readText } from "./files";
 
-const owners = new Map<WebKit.WebView, number>();
+const owners = new WeakMap<WebKit.WebView, number>();
 
-/** Call when a page of this view has begun to load. */
-export function noteWebProcess(view: WebKit.WebView): void {
-  const running = webProcesses();
-  const current = owners.get(view);
-  if (current !== undefined && running.includes(current)) return;
-  const taken = [...owners.values()];
-  const free = running.find((pid) => !taken.includes(pid));
-  if (free === undefined) owners.delete(view);
-  else owners.set(view, free);
-}
-
-export function forgetWebProcess(view: WebKit.WebView): void {
-  owners.delete(view);
+/** Hand over every call that loads a page. One whose process still runs keeps it. */
+export function loadPage(view: WebKit.WebView, load: () => void): void {
+  const before = webProcesses();
+  load();
+  const [started, ...others] = webProcesses().filter((pid) => !before.includes(pid));
+  if (started !== undefined && others.length === 0) owners.set(view, started);
 }
 
 export function webProcessOf(view: WebKit.WebView): number | null {
@@ -30,6 +23,5 @@ function webProcesses(): number[] {
   );
   return children
     .filter((pid) => readText(`/proc/${pid}/cmdline`).includes("WebKitWebProcess"))
-    .map(Number)
-    .sort((one, other) => one - other);
+    .map(Number);
 }

@@ -4,7 +4,8 @@ import Gdk from "gi://Gdk?version=3.0";
 import type Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 
-const EDGE = 5;
+/** As wide as the border that takes these presses. */
+export const EDGE = 5;
 /** Along an edge, this far from its end the corner is meant. */
 const CORNER = 16;
 

@@ -12,17 +12,20 @@ import type {
   HostWindowOptions,
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
+import { createChildViews, type HostChildViews } from "./child-views";
 import { followIncomingFiles } from "./incoming-files";
 import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
 import { printToPdf } from "./print";
+import { tellPage } from "./relay-world";
 import { setSpellCheckLanguages } from "./spelling";
-import { forgetWebProcess, webProcessOf } from "./web-process";
+import { webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
 import { type EmitWindowEvent, followWindowState } from "./window-state";
 
 export interface HostWindow {
+  readonly children: HostChildViews;
   readonly window: Gtk.Window;
   readonly page: HostPage;
   readonly state: WindowState;
@@ -75,19 +78,19 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   });
   const { view } = page;
   paintBackground(window, view, options.background);
-  restrictPage(
-    view,
-    `${PAGES_ORIGIN}/${options.page}`,
-    host.schemes,
-    (request) => emit("navigate", request),
-    () => {
+  restrictPage(view, {
+    documentUrl: `${PAGES_ORIGIN}/${options.page}`,
+    isFrameAddress: (url) => host.schemes.includes(url.slice(0, url.indexOf(":"))),
+    onNavigate: (request) => emit("navigate", request),
+    onUnloadRefused() {
       if (!reloading) emit("unload-refused");
       return reloading;
     },
-  );
+  });
   if (resizable) watchEdges(window, view);
-  const incoming = followIncomingFiles(view, (files) => page.tellRelay(DRAGGED, files));
-  window.add(view);
+  const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
+  const children = createChildViews(page, context, host);
+  window.add(children.overlay);
   view.show();
   setSize();
 
@@ -106,7 +109,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     const { minimumSize, bounds: wanted } = options;
     const size = wanted ?? minimumSize ?? { width: 800, height: 600 };
     if (!resizable) fixSize(window, size.width, size.height);
-    else if (minimumSize) view.set_size_request(minimumSize.width, minimumSize.height);
+    else if (minimumSize) children.overlay.set_size_request(minimumSize.width, minimumSize.height);
     window.set_default_size(size.width, size.height);
     if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
   }
@@ -122,7 +125,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     });
     window.connect("destroy", () => {
       gone = true;
-      forgetWebProcess(view);
+      children.closeAll();
       emit("closed");
     });
     // What comes here the page has left over.
@@ -148,6 +151,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   function answerPage(request: WindowRequest): unknown {
     if (request.kind === "dropped-files") return incoming.takeDropped();
     if (request.kind === "pasted-files") return incoming.takePasted();
+    if ("key" in request) children.answer(request);
     if (request.kind === "ready") becomeReady();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
@@ -166,6 +170,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   return {
     window,
     page,
+    children,
     get state() {
       return mirror.state;
     },
@@ -205,7 +210,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       destroy: () => window.destroy(),
       async reload(force) {
         reloading = force || (await page.askUnload()) !== "refused";
-        if (reloading) view.reload_bypass_cache();
+        if (reloading) page.reload();
         else emit("unload-refused");
       },
       post: () => {},
@@ -221,11 +226,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       },
       setDeveloperTools: (open) =>
         open ? view.get_inspector().show() : view.get_inspector().close(),
-      setLayeredDrawing: page.setLayeredDrawing,
       popUpMenu: (items, x, y) => popUpMenu(view, items, x, y, parts.choose),
       printToPdf: (path) => printToPdf(view, path),
       processId: () => webProcessOf(view),
-      childPages: () => [],
+      childPages: children.list,
     },
   };
 }

@@ -1,5 +1,7 @@
 // Pages of foreign code that lie beneath this page, each in a process of its own. This page leaves a
 // clear hole where one is to be seen, so its menus, dialogs and notices lie above it.
+import { askWindow } from "./relay";
+import { CHILD_VIEW, type ChildViewNotice, type ChildViewRequest } from "./relay-names";
 
 export interface Box {
   x: number;
@@ -18,22 +20,32 @@ export interface Insets {
 
 /** A view is known by its key, never by anything that it says. */
 export interface ChildViews {
-  /** Loads the address in a sandboxed frame. `awake` keeps the timers of a hidden view at their pace. */
-  open(key: string, address: string, options?: { awake?: boolean }): void;
+  /**
+   * Loads the address in a sandboxed frame. `label` is its name for screen readers; `awake` keeps the
+   * timers of a hidden view at their pace.
+   */
+  open(key: string, address: string, options?: { label?: string; awake?: boolean }): void;
+  label(key: string, label: string): void;
   /** Ends its process at once. */
   close(key: string): void;
   post(key: string, message: unknown): void;
-  /** Shows the view, or hides it for null. `covered` says where this page takes the mouse. */
+  /**
+   * Shows the view, or hides it for null. `covered` says where this page takes the mouse, in its own
+   * coordinates. The page's ground may be clear at once: a plain colour fills the hole until there is
+   * something to see.
+   */
   place(key: string, insets: Insets | null, covered: Box[] | "all"): void;
-  /** Puts the keyboard's focus into the view, as Tab does from before or after it. */
+  /** Puts the keyboard's focus into the view, as Tab does from before it or Shift+Tab from behind. */
   focus(key: string, from: "before" | "after"): void;
   /** One listener for all views; answers what ends it. */
   listen(listener: (event: ChildViewEvent) => void): () => void;
 }
 
 /**
- * "message": `size` is the length of the text that arrived; of too large a message only type and id
- * are left. "left": Tab went out of the view. "ended": its process ended without `close`.
+ * "message": `size` is the length of the text that arrived; of too large a message, and of one that
+ * can't be written as text, only type and id are left. "flooded": more came than this page could
+ * bear, and nothing more will come. "left": Tab went out of the view, which gave the focus back to this
+ * page. "ended": its process ended without `close`.
  */
 export type ChildViewEvent = { key: string } & (
   | { kind: "message"; message: unknown; size: number }
@@ -41,3 +53,32 @@ export type ChildViewEvent = { key: string } & (
   | { kind: "flooded" }
   | { kind: "ended" }
 );
+
+export function createChildViews(): ChildViews {
+  const ask = (request: ChildViewRequest) => void askWindow(request);
+  return {
+    open: (key, address, { label = "", awake = false } = {}) =>
+      ask({ kind: "open-view", key, address, label, awake }),
+    label: (key, label) => ask({ kind: "label-view", key, label }),
+    close: (key) => ask({ kind: "close-view", key }),
+    post: (key, message) =>
+      ask({ kind: "post-to-view", key, text: JSON.stringify(message) ?? "null" }),
+    place: (key, insets, covered) => ask({ kind: "place-view", key, insets, covered }),
+    focus: (key, from) => ask({ kind: "focus-view", key, from }),
+    listen(listener) {
+      const tell = (event: Event) => listener(read((event as CustomEvent<ChildViewNotice>).detail));
+      document.addEventListener(CHILD_VIEW, tell);
+      return () => document.removeEventListener(CHILD_VIEW, tell);
+    },
+  };
+}
+
+function read(notice: ChildViewNotice): ChildViewEvent {
+  const { key } = notice;
+  if (notice.kind === "message") {
+    const { text } = notice;
+    return { key, kind: "message", message: JSON.parse(text), size: text.length };
+  }
+  if (notice.kind !== "refused") return notice;
+  return { key, kind: "message", message: notice.message, size: notice.size };
+}

@@ -1,5 +1,6 @@
 // What the page, the relay script and the host call each other. Pages can't see the native message
 // handlers; they reach them only by events on the document.
+import type { Box, Insets } from "./child-views";
 
 /** Detail: a `RelayRequest`. The relay cancels the event to say that it took the request. */
 export const REQUEST = "vrelka-relay-request";
@@ -9,6 +10,12 @@ export const POSTED = "vrelka-relay-posted";
 
 /** Detail: `FileFacts[]`, the files that a drag carries over the page. Only the relay listens. */
 export const DRAGGED = "vrelka-relay-dragged";
+
+/** Detail: a `ChildViewNotice`. */
+export const CHILD_VIEW = "vrelka-relay-child-view";
+
+/** Detail: a `ChildPageOrder`. Only the page around a child view's frame hears it. */
+export const CHILD_PAGE = "vrelka-relay-child-page";
 
 export interface RelayRequest {
   /** "message" goes to the back end as it is; "window" is a `WindowRequest` for the desktop. */
@@ -21,6 +28,7 @@ export interface RelayRequest {
 export type RelayAnswer = { text: string } | { error: string };
 
 export type WindowRequest =
+  | ChildViewRequest
   | { kind: "ready" }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
@@ -36,3 +44,33 @@ export interface FileFacts {
 export interface OfferedFile extends FileFacts {
   address: string;
 }
+
+export type ChildViewRequest = { key: string } & (
+  | { kind: "open-view"; address: string; label: string; awake: boolean }
+  | { kind: "label-view"; label: string }
+  | { kind: "place-view"; insets: Insets | null; covered: Box[] | "all" }
+  | { kind: "post-to-view"; text: string }
+  | { kind: "focus-view"; from: "before" | "after" }
+  | { kind: "close-view" }
+);
+
+/** What the page around a child view's frame reports; the host adds the key. */
+export type ChildPageReport =
+  /** It hears orders from now on. */
+  | { kind: "standing" }
+  | { kind: "message"; text: string }
+  /** Too large or no plain data; only this is left of it. */
+  | { kind: "refused"; size: number; message: { type?: string; id?: string } }
+  | { kind: "flooded" }
+  | { kind: "left"; by: "before" | "after" };
+
+export type ChildViewNotice = { key: string } & (
+  | Exclude<ChildPageReport, { kind: "standing" }>
+  | { kind: "ended" }
+);
+
+export type ChildPageOrder =
+  | { kind: "post"; text: string }
+  | { kind: "focus"; from: "before" | "after" }
+  | { kind: "fit"; top: number; bottom: number; inert: boolean }
+  | { kind: "label"; label: string };

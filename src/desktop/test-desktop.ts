@@ -1,0 +1,86 @@
+// A display and a built window host for tests that drive real windows.
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "esbuild";
+import { vi } from "vitest";
+import type { Desktop, DesktopOptions } from "./desktop";
+import { startDesktop } from "./start-desktop";
+
+const SOURCE = import.meta.dirname;
+
+export interface TestDesktop {
+  readonly folder: string;
+  /** The folder of the pages. */
+  readonly pages: string;
+  /** The built script that runs before a page's own ones. */
+  readonly preload: string;
+  start(): Promise<Desktop>;
+  /** Call when every host has ended. */
+  remove(): Promise<void>;
+}
+
+/** `preload` is TypeScript that may import from this folder. */
+export async function prepareDesktop(
+  preload: string,
+  addresses: DesktopOptions["addresses"],
+): Promise<TestDesktop> {
+  const folder = mkdtempSync(join(tmpdir(), "vrelka-desktop-"));
+  const pages = join(folder, "pages");
+  mkdirSync(pages);
+  const display = await startDisplay();
+  const shared = { bundle: true, logLevel: "error" as const };
+  await Promise.all([
+    build({
+      ...shared,
+      entryPoints: [join(SOURCE, "host/main.ts")],
+      outfile: join(folder, "host.js"),
+      format: "esm",
+      target: "firefox102",
+      external: ["gi://*", "system"],
+    }),
+    build({
+      ...shared,
+      entryPoints: [join(SOURCE, "host/relay.ts"), join(SOURCE, "host/child-relay.ts")],
+      outdir: folder,
+    }),
+    build({
+      ...shared,
+      stdin: { contents: preload, resolveDir: SOURCE, loader: "ts" },
+      outfile: join(folder, "preload.js"),
+    }),
+  ]);
+  return {
+    folder,
+    pages,
+    preload: join(folder, "preload.js"),
+    start: () =>
+      startDesktop({
+        hostScript: join(folder, "host.js"),
+        pagesFolder: pages,
+        dataFolder: join(folder, "data"),
+        automation: false,
+        addresses,
+      }),
+    async remove() {
+      display.kill();
+      // The engine may still be writing into its caches; only this form then begins anew.
+      await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+    },
+  };
+}
+
+/** A busy machine may need its time. */
+export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
+
+async function startDisplay(): Promise<ChildProcess> {
+  const display = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1280x800x24"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const number = await new Promise((resolve) => display.stdout?.once("data", resolve));
+  process.env.DISPLAY = `:${String(number).trim()}`;
+  delete process.env.WAYLAND_DISPLAY;
+  return display;
+}
