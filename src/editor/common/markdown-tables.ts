@@ -1,6 +1,6 @@
 // Reads the tables of a Markdown source, writes them and replaces them in place.
-import { replaceCode } from "./markdown-scan";
 import { coverLinksAndFormulas } from "./preview/inline-passes";
+import { replaceCode } from "./source-blocks";
 import { findSourceElements } from "./source-elements";
 
 export type ColumnAlignment = "" | "left" | "center" | "right";

@@ -4,6 +4,7 @@ import { BLOCK_TASK_LINE } from "./preview/fenced-blocks";
 import { MARKDOWN_OPTIONS } from "./preview/markdown-options";
 import { restoreSource } from "./preview/placeholders";
 import { type PreparedMarkdown, prepareMarkdown } from "./preview/source-passes";
+import { blocksWithLines, lineBreaks } from "./source-blocks";
 
 /** In the order of the preview, read by the same passes and the same converter. */
 export interface SourceElements {
@@ -50,17 +51,10 @@ function visitBlocks(
   prepared: PreparedMarkdown,
   found: SourceElements,
 ): void {
-  let line = firstLine;
-  let lineEnded = true;
-  for (const token of tokens as Tokens.Generic[]) {
-    if (token.type === "checkbox") continue;
-    // Every block begins a line, but the converter drops the break before some blocks in quotes.
-    if (!lineEnded && !/^[ \t]*\n/.test(token.raw)) line++;
-    lineEnded = token.raw.endsWith("\n");
-    if (token.type === "list") {
-      visitItems(token as Tokens.List, line, prepared, found);
-    } else if (token.type === "blockquote") {
-      visitBlocks(token.tokens ?? [], line, prepared, found);
+  const countBreaks = (raw: string) => sourceBreaks(raw, prepared);
+  for (const { token, line } of blocksWithLines(tokens, countBreaks, firstLine)) {
+    if (token.type === "list_item") {
+      if (token.task) found.tasks.push(line);
     } else if (token.type === "table") {
       const { header, rows } = token as Tokens.Table;
       found.tables.push({ startLine: line, endLine: line + 1 + rows.length, html: false });
@@ -68,21 +62,6 @@ function visitBlocks(
     } else {
       visitInline([token], line, prepared, found);
     }
-    line += lineBreaks(token.raw, prepared);
-  }
-}
-
-function visitItems(
-  list: Tokens.List,
-  firstLine: number,
-  prepared: PreparedMarkdown,
-  found: SourceElements,
-): void {
-  let line = firstLine;
-  for (const item of list.items) {
-    if (item.task) found.tasks.push(line);
-    visitBlocks(item.tokens, line, prepared, found);
-    line += lineBreaks(item.raw, prepared);
   }
 }
 
@@ -117,7 +96,7 @@ function visitHtml(
   const shown = `<pre>${prefix}([A-Z]+)(\\d+)@@</pre>|<table(?=[\\s/>])|<img\\b[^>]*>`;
   for (const match of html.matchAll(new RegExp(`${HIDDEN}|${shown}`, "gi"))) {
     const [raw, , kind, index] = match;
-    const line = firstLine + lineBreaks(html.slice(0, match.index), prepared);
+    const line = firstLine + sourceBreaks(html.slice(0, match.index), prepared);
     if (kind === "CALLOUT") {
       const body = prepared.callouts[Number(index)]?.body ?? "";
       visitBlocks(converter.lexer(body), line + 1, prepared, found);
@@ -147,6 +126,6 @@ export function htmlAttribute(tag: string, name: string): string {
 }
 
 /** Lines of the source, also where a token stands for several. */
-function lineBreaks(raw: string, prepared: PreparedMarkdown): number {
-  return restoreSource(raw, prepared.placeholders).split("\n").length - 1;
+function sourceBreaks(raw: string, prepared: PreparedMarkdown): number {
+  return lineBreaks(restoreSource(raw, prepared.placeholders));
 }

@@ -1,4 +1,5 @@
 // Finds wiki links in note texts and tells which notes link to a title. Reads only.
+import { replaceCode } from "./source-blocks";
 import type { Steps } from "./steps";
 
 export interface LinkingDocument {
@@ -13,9 +14,6 @@ export interface WikiLink {
   start: number;
   end: number;
 }
-
-/** A target and, after a vertical bar, the text to show. */
-export const WIKI_LINK_PATTERN = /\[\[([^\]\n|]+?)(?:\|([^\]\n]+?))?\]\]/g;
 
 /** A bar or a bracket in the target would end it: no link can lead to such a title. */
 export const canBeLinked = (title: string): boolean => !/[[\]|\n]/.test(title);
@@ -33,11 +31,48 @@ export function foldTitle(value: unknown): string {
 
 /** Replaces code by spaces of the same length, so that every position stays valid. */
 export function maskCodeRegions(markdown: string): string {
-  if (!/`|~~~/.test(markdown)) return markdown;
-  return [CLOSED_FENCE, UNCLOSED_FENCE, INLINE_CODE].reduce(
-    (text, pattern) => text.replace(pattern, (match) => " ".repeat(match.length)),
-    markdown,
-  );
+  return replaceCode(markdown, (code) => " ".repeat(code.length));
+}
+
+/**
+ * The wiki links of a text, code or not: a target and, after a vertical bar, the text to show. A
+ * pattern would look for the end of each bracket anew.
+ */
+export function wikiLinksIn(text: string): WikiLink[] {
+  const links: WikiLink[] = [];
+  let start = text.indexOf("[[");
+  let [bracket, lineEnd, bar] = [-1, -1, -1];
+  const next = (sign: string, known: number) => {
+    if (known >= start + 2) return known;
+    const found = text.indexOf(sign, start + 2);
+    return found < 0 ? text.length : found;
+  };
+  while (start >= 0) {
+    bracket = next("]", bracket);
+    lineEnd = next("\n", lineEnd);
+    bar = next("|", bar);
+    const isLink = bracket < lineEnd && text[bracket + 1] === "]" && bracket > start + 2;
+    const hasBar = bar < bracket;
+    if (isLink && (!hasBar || (bar > start + 2 && bar < bracket - 1))) {
+      const target = text.slice(start + 2, hasBar ? bar : bracket);
+      const display = hasBar ? text.slice(bar + 1, bracket) : undefined;
+      links.push({ target, display, start, end: bracket + 2 });
+      start = text.indexOf("[[", bracket + 2);
+    } else {
+      start = text.indexOf("[[", start + 1);
+    }
+  }
+  return links;
+}
+
+export function replaceWikiLinks(text: string, replace: (link: WikiLink) => string): string {
+  let result = "";
+  let position = 0;
+  for (const link of wikiLinksIn(text)) {
+    result += text.slice(position, link.start) + replace(link);
+    position = link.end;
+  }
+  return result + text.slice(position);
 }
 
 export function countWikiLinks(markdown: string): number {
@@ -46,12 +81,7 @@ export function countWikiLinks(markdown: string): number {
 
 export function wikiLinksOutsideCode(markdown: string): WikiLink[] {
   if (!markdown.includes("[[")) return [];
-  return Array.from(maskCodeRegions(markdown).matchAll(WIKI_LINK_PATTERN), (match) => ({
-    target: match[1] ?? "",
-    display: match[2],
-    start: match.index,
-    end: match.index + match[0].length,
-  }));
+  return wikiLinksIn(replaceCode(markdown, (code) => " ".repeat(code.length), /\[\[/));
 }
 
 export function bodyLinksToTitle(body: string, title: string): boolean {
@@ -64,9 +94,10 @@ export function backlinkSnippet(body: string, title: string, radius = 50): strin
   if (!link) return "";
   const start = Math.max(0, link.start - radius);
   const end = Math.min(body.length, link.end + radius);
-  const excerpt = body
-    .slice(start, end)
-    .replace(WIKI_LINK_PATTERN, (_link, target: string, display?: string) => display ?? target)
+  const excerpt = replaceWikiLinks(
+    body.slice(start, end),
+    ({ target, display }) => display ?? target,
+  )
     .replace(/[#*_`>~]/g, "")
     .replace(/\s+/g, " ")
     .trim();
@@ -117,9 +148,3 @@ function firstLinkTo(body: string, title: string): WikiLink | undefined {
   if (!folded || !body) return undefined;
   return wikiLinksOutsideCode(body).find((link) => foldTitle(link.target) === folded);
 }
-
-// A line that begins with three backticks but holds further ones is inline code, not a fence.
-const FENCE_OPENING = "(?:^|\\n)([ \\t]*)(`{3,}(?=[^`\\n]*\\n)|~{3,}(?!~))[^\\n]*\\n";
-const CLOSED_FENCE = new RegExp(`${FENCE_OPENING}(?:[^\\n]*\\n)*?\\1\\2[ \\t]*\\r?(?=\\n|$)`, "g");
-const UNCLOSED_FENCE = new RegExp(`${FENCE_OPENING}[\\s\\S]*`, "g");
-const INLINE_CODE = /(?<!`)(`+)(?!`)[^\n]*?(?<!`)\1(?!`)/g;

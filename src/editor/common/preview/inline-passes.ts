@@ -1,7 +1,7 @@
 // Takes code, wiki links, formulas and callouts out of the text before its conversion.
-import { replaceCode } from "../markdown-scan";
 import { type NoteIndexEntry, pathsByTitle } from "../note-index";
-import { foldTitle, WIKI_LINK_PATTERN } from "../wikilink-refs";
+import { replaceCode } from "../source-blocks";
+import { foldTitle, replaceWikiLinks } from "../wikilink-refs";
 import { hide, type PassResult, type Placeholders, restoreSource } from "./placeholders";
 
 export interface ResolvedWikiLink {
@@ -33,7 +33,7 @@ export function protectCodeToPlaceholders(text: string, placeholders: Placeholde
       /(\n[ \t]*(?:>[ \t]?)*)?([^\n]+)/g,
       (_line, quotes = "", rest) => quotes + hide(placeholders, "CODE", rest),
     );
-  return replaceCode(text, protectLines);
+  return replaceCode(text, protectLines, /\[\[|\$/);
 }
 
 export function restoreCodePlaceholders(text: string, placeholders: Placeholders): string {
@@ -50,15 +50,12 @@ export function renderWikiLinksToPlaceholders(
   placeholders: Placeholders,
 ): PassResult<ResolvedWikiLink> {
   const store: ResolvedWikiLink[] = [];
-  const result = text.replace(WIKI_LINK_PATTERN, (link, rawTarget: string, rawDisplay?: string) => {
-    const target = restoreSource(rawTarget, placeholders).trim();
-    const display = rawDisplay ? restoreSource(rawDisplay, placeholders).trim() : target;
-    store.push({
-      target,
-      display,
-      relPath: pathsByTitle(noteIndex).get(foldTitle(target)) ?? null,
-    });
-    return hide(placeholders, "WIKILINK", link);
+  const result = replaceWikiLinks(text, (link) => {
+    const target = restoreSource(link.target, placeholders).trim();
+    const display = link.display ? restoreSource(link.display, placeholders).trim() : target;
+    const relPath = pathsByTitle(noteIndex).get(foldTitle(target)) ?? null;
+    store.push({ target, display, relPath });
+    return hide(placeholders, "WIKILINK", text.slice(link.start, link.end));
   });
   return { text: result, store };
 }
@@ -85,9 +82,10 @@ export function renderMathToPlaceholders(
 
 /** The text in the same length, with filler in place of links and formulas. */
 export function coverLinksAndFormulas(text: string): string {
-  return [WIKI_LINK_PATTERN, DISPLAY_FORMULA, INLINE_FORMULA].reduce(
-    (covered, pattern) => covered.replace(pattern, (match) => "x".repeat(match.length)),
-    text,
+  const fill = (length: number) => "x".repeat(length);
+  return [DISPLAY_FORMULA, INLINE_FORMULA].reduce(
+    (covered, pattern) => covered.replace(pattern, (match) => fill(match.length)),
+    replaceWikiLinks(text, ({ start, end }) => fill(end - start)),
   );
 }
 

@@ -9,7 +9,8 @@ export type PlaceholderKind =
   | "CALLOUT"
   | "CODE"
   | "WIKILINK"
-  | "MATH";
+  | "MATH"
+  | "STRETCH";
 
 /** The tokens of one render. */
 export interface Placeholders {

@@ -17,7 +17,7 @@ import {
   restoreCodePlaceholders,
 } from "./inline-passes";
 import { renderKanbanToPlaceholders } from "./kanban-board";
-import { createPlaceholders, type PlaceholderKind, type Placeholders } from "./placeholders";
+import { createPlaceholders, hide, type PlaceholderKind, type Placeholders } from "./placeholders";
 import { renderSummenChecklistenToPlaceholders } from "./sum-checklist-card";
 
 export interface PreparedMarkdown {
@@ -30,6 +30,11 @@ export interface PreparedMarkdown {
   callouts: Callout[];
 }
 
+/** Pictures written as text, and gaps: the converter would take seconds for what nobody reads. */
+const LONG_STRETCH = /\bdata:[^\s"'`<>()]{500,}|(?<=\S) {500,}(?=\S)/g;
+/** Nobody can tell more levels apart, and each would cost the window its time. */
+const DEEP_QUOTES = /^((?: {0,3}>){20})((?: {0,3}>)+)/gm;
+
 // Blocks come before the protection of code, which would take their fences for code. Links,
 // formulas and callouts come after it, so that they stay literal text in code.
 export const prepareMarkdown = (
@@ -41,8 +46,11 @@ export function* prepareInSteps(
   markdown: string,
   noteIndex: readonly NoteIndexEntry[] = [],
 ): Steps<PreparedMarkdown> {
-  const source = markdown.replace(/\r\n/g, "\n");
-  const placeholders = createPlaceholders(source);
+  const written = markdown.replace(/\r\n/g, "\n");
+  const placeholders = createPlaceholders(written);
+  const source = written
+    .replace(LONG_STRETCH, (stretch) => hide(placeholders, "STRETCH", stretch))
+    .replace(DEEP_QUOTES, (_line, quotes, rest) => quotes + hide(placeholders, "STRETCH", rest));
   const sums = renderSummenChecklistenToPlaceholders(source, placeholders);
   const boards = renderKanbanToPlaceholders(sums.text, placeholders);
   yield;

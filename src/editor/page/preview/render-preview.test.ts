@@ -53,6 +53,26 @@ it.each(["code", "pre", "title", "textarea"])("goes on after a <%s> in a sentenc
   expect(preview.textContent).not.toContain("@@");
 });
 
+it.each([
+  ["brackets", "[[".repeat(60_000)],
+  ["comments", `a ${"<!-- ".repeat(40_000)}`],
+  ["quotes", `${"> ".repeat(5000)}a`],
+  ["a log", `\`\`\`\n${"let x = a + 1;\n".repeat(20_000)}\`\`\``],
+])("draws %s at once, however many a note holds", (_name, markdown) => {
+  const start = performance.now();
+  expect(renderPreview(`${markdown}\n\nEnde`)).toContain("Ende");
+  expect(performance.now() - start).toBeLessThan(4000);
+});
+
+it("leaves a picture that is written as text out of the way, and its source whole", () => {
+  const address = `data:image/png;base64,${"iVBORw0K".repeat(50_000)}`;
+  const preview = show(`a ![b](${address}) \`${address}\``);
+  expect(preview.querySelector("code")?.textContent === address).toBe(true);
+  expect(preview.querySelector("img")?.hasAttribute("src")).toBe(false);
+  const sized = setNthImageWidthInMarkdown(`![b](${address})`, 0, 50);
+  expect(sized === `![b](${address} "width:50%")`).toBe(true);
+});
+
 describe("links, formulas and marks", () => {
   it("resolves links between notes by their folded title", () => {
     const noteIndex = [
