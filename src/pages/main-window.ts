@@ -13,6 +13,7 @@ import { wireFixedLinks } from "../frame/page/fixed-links";
 import { followLanguagePacks } from "../frame/page/language";
 import { wireLanguageMenu } from "../frame/page/language-menu";
 import { followMenuEvents } from "../frame/page/menu-events";
+import { NOT_BUILT_YET } from "../frame/page/not-built-yet";
 import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { listenForRouteChanges } from "../frame/page/router";
@@ -23,23 +24,20 @@ import { wireTitleBar } from "../frame/page/title-bar";
 import { wireUpdateControls } from "../frame/page/update-toast";
 import { guardWikiLinkClicks } from "../frame/page/wiki-link-guard";
 import { WINDOW_COMMANDS } from "../frame/page/window-commands";
-import { inboxFeatures } from "../inbox/page/inbox-features";
-import * as theme from "../looks/page/theme";
-import { applyUiDesign } from "../looks/page/ui-design";
+import { inboxFeatures, inboxViews } from "../inbox/page/inbox-features";
 import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
 import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
-import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wireSplitResizer } from "../note/page/split-resizer";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
-import { overviewFeatures } from "../overview/page/overview-features";
+import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
-import { isAppLockActive, waitForUnlock } from "../settings/page/lock-screen";
+import { waitForUnlock } from "../settings/page/lock-screen";
 import { showSettingsWindow } from "../settings/page/settings-window";
 import { openSyncSettingsModal } from "../sync/page/sync-dialog";
 import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
@@ -50,13 +48,13 @@ import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
-  looks: { ...theme, applyUiDesign },
+  ...NOT_BUILT_YET,
+  views: { ...overviewViews, ...inboxViews, "note/": { classic: renderNote } },
   navigation: {
     ...sidebarFeatures,
     ...entryFeatures,
   },
   note: {
-    renderNote,
     saveTextElsewhere: saveShownTextElsewhere,
     applyViewMode,
     wireSplitResizer,
@@ -65,13 +63,12 @@ connectFeatures({
     createNoteInSubCategory,
     showTemplatePickerModal,
     showIconPicker,
-    showBausteinePicker,
     resolveIconLibraryPath,
   },
   overview: { ...overviewFeatures, runBackupBeforeTagBatch },
   backup: { showBackupErrorModal },
   inbox: inboxFeatures,
-  lock: { isAppLockActive, waitForUnlock },
+  lock: { waitForUnlock },
   search: searchFeatures,
   settings: { showSettingsWindow },
   sync: { openSyncSettingsModal, relabelSync, updateTitlebarSync },

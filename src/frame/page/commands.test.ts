@@ -7,8 +7,9 @@ import { offerCommands, runCommand, wireCommandKeys } from "./commands";
 import { setCurrentRoute } from "./current-route";
 import { showMessageDialog } from "./dialog";
 import { closeManagedDialogs } from "./dialog-stack";
-import { connectFeatures } from "./features";
+import { setPageLocked } from "./page-lock";
 import { els, setViewMode, state } from "./state";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { WINDOW_COMMANDS } from "./window-commands";
 
@@ -34,7 +35,6 @@ vi.mock("./router", () => ({
   navigateTo: async (hash: string) => done.push(decodeURIComponent(hash)),
 }));
 
-let locked = false;
 let filterIsOpen = false;
 const note = (relPath: string): NoteNode => ({
   type: "note",
@@ -45,20 +45,14 @@ const note = (relPath: string): NoteNode => ({
 let pinned = [note("a.md"), note("b.md")];
 
 loadMainWindowPage();
+els.contentScroll.innerHTML = '<div id="editorContainer"></div>';
 connectFeatures({
-  lock: { isAppLockActive: () => locked },
   overview: { quickAccessNotes: () => pinned },
   search: {
     isFilterPanelOpen: () => filterIsOpen,
     closeFilterPanel: () => {
       filterIsOpen = false;
       done.push("close filter");
-    },
-  },
-  looks: {
-    setFocusMode: (active) => {
-      document.body.classList.toggle("focus-mode", active);
-      return active;
     },
   },
 });
@@ -98,7 +92,7 @@ beforeEach(() => {
   document.body.className = "";
   Object.assign(editor, { searches: false, focused: false });
   showNote("b.md");
-  locked = false;
+  setPageLocked(false);
   filterIsOpen = false;
   setProject({ path: "/wiki", config: { uiDesign: "design2" } });
   setTree([note("a.md"), note("b.md"), note("c.md")] as TreeNode[]);
@@ -117,9 +111,9 @@ test.each([
   expect(press(keys)).toBe(true);
   expect(done).toEqual(effects);
 
-  locked = true;
+  setPageLocked(true);
   expect(press(keys)).toBe(false);
-  locked = false;
+  setPageLocked(false);
   if (keys !== "Ctrl+Shift+L") {
     void showMessageDialog();
     expect(press(keys)).toBe(false);

@@ -1,9 +1,10 @@
 // Everything that the user can order by name or by keys, in one list: the palette, the sheet of
 // shortcuts, menus and the key listener all read it. Plugins add theirs while the window is open.
+
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { CommandPlace } from "../../plugins/common/records";
 import { showMessageDialog } from "./dialog";
-import { features } from "./features";
+import { isPageLocked } from "./page-lock";
 import { isFocusModeShortcutBlocked } from "./shortcut-guards";
 
 export interface Command {
@@ -79,7 +80,7 @@ export async function runCommand(id: string): Promise<void> {
 export function wireCommandKeys(): void {
   document.addEventListener("keydown", (event) => {
     // The listener sits outside everything that the lock covers.
-    if (features.lock.isAppLockActive()) return;
+    if (isPageLocked()) return;
     const command = allCommands().find(
       ({ keys, run }) => keys !== undefined && run && isPressed(event, keys),
     );

@@ -1,6 +1,7 @@
 // Works out what of the page can't be used because a dialog lies above it. The application lock
 // marks elements too, in a book of its own; while it is on, this module leaves the page to it.
 import { passPressesToCoveredTitlebar } from "./covered-titlebar";
+import { isPageLocked } from "./page-lock";
 
 /** The open dialogs, the topmost last, each with the elements that it was opened above. */
 const covers = new Map<HTMLElement, { behind: Element[]; aboveLock: boolean }>();
@@ -11,10 +12,6 @@ let observer: MutationObserver | undefined;
 
 // The lock screen must always take the password, and the live region must always speak.
 const NEVER_COVERED = "#lockScreen, #a11yAnnouncer";
-
-export function isPageLocked(): boolean {
-  return document.body.classList.contains("app-locked");
-}
 
 /** Covers what is in the page now. Elements that are added later, such as menus, stay usable. */
 export function coverPage(overlay: HTMLElement, aboveLock: boolean): void {

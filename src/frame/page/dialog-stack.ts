@@ -1,8 +1,9 @@
 // The open modal dialogs of a page, one above the other, with one contract for focus, keys and
 // closing. Owners append the overlay to the body first, and close it only through `destroy`.
-import { coverPage, isPageLocked, uncoverPage, whenPageUnlocked } from "./dialog-background";
+import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
 import { focusableElements, focusElement, focusedElement, isComposing } from "./dialog-focus";
 import { normalizeDialogStructure } from "./dialog-structure";
+import { isPageLocked } from "./page-lock";
 
 export type CloseReason = "escape" | "backdrop" | "replaced";
 

@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
-import { connectFeatures } from "./features";
 import { navigateTo } from "./router";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 const { fs, showMessageDialog, showQuickFeedback } = vi.hoisted(() => {
@@ -24,7 +24,9 @@ const saveNote = vi.fn();
 
 loadMainWindowPage();
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
-connectFeatures({ note: { renderNote: async (relPath) => void events.push(`draw ${relPath}`) } });
+connectFeatures({
+  views: { "note/": { classic: async (relPath) => void events.push(`draw ${relPath}`) } },
+});
 
 beforeEach(async () => {
   session.endSession();

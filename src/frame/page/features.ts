@@ -1,14 +1,35 @@
-// Everything that the frame and the features call across their borders. The composition root
-// connects the real functions once; a member that nobody connected does nothing, so that the frame
-// runs without the feature.
+// Everything that the frame and the features call across their borders. The composition root connects
+// all of it once; what it forgets does not compile.
 
+import type { UiDesign } from "../../looks/common/ui-design";
 import type { CommandPlace } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
-import type { UiDesign } from "./ui-design";
 
-/** Draws a route into the content area and completes when it is drawn or was overtaken. */
-export type View = () => Promise<void>;
+/**
+ * Draws a route into the content area and completes when it is drawn or was overtaken. `rest` is what
+ * follows the route's name, decoded: a tag, an id or a note's path.
+ */
+export type View = (rest: string) => Promise<void>;
+
+/** A design without a view of its own shows the classic one. */
+export type RouteViews = { readonly classic: View } & { readonly [Design in UiDesign]?: View };
+
+/** A name that ends with a slash stands for all routes that begin with it. */
+export const ROUTE_NAMES = [
+  "home",
+  "incoming",
+  "incoming/",
+  "incoming-draft/",
+  "knowledge-care",
+  "archive",
+  "trash",
+  "tags",
+  "tags/",
+  "stats",
+  "note/",
+] as const;
+export type RouteName = (typeof ROUTE_NAMES)[number];
 
 export type EntryType = "note" | "subCategory" | "mainCategory";
 
@@ -16,13 +37,6 @@ export interface DeleteQuestion {
   title: string;
   message: string;
 }
-
-/** Accent key, colour of the key "custom", shades that replace the derived ones. */
-export type AccentChoice = [
-  accentKey: string,
-  customColor?: string | null,
-  shades?: { dim?: string; soft?: string } | null,
-];
 
 export interface BackupStatus {
   lastSuccessAt?: string | null;
@@ -54,21 +68,17 @@ export interface NavigationFeatures {
 
   isSelectionMode(): boolean;
   isNoteSelected(relPath: string): boolean;
-  enterSelectionMode(): void;
-  exitSelectionMode(): void;
   updateSelectionUi(): void;
   updateSelectionBarPlacement(): void;
   /** Markup for a row's checkbox; empty outside selection mode. */
   buildSelectionCheckboxHtml(relPath: string, title: string): string;
   wireSelectionCheckbox(checkbox: HTMLInputElement): void;
-  syncSelectionCheckboxesFor(relPath: string, ticked: boolean): void;
 
   createMainCategoryFlow(options?: { description?: string; defaultValue?: string }): Promise<void>;
   createSubCategoryFlow(
     mainRelPath?: string | null,
     options?: { description?: string | null; defaultValue?: string },
   ): Promise<void>;
-  moveNoteToOtherCategoryFlow(relPath: string): Promise<void>;
   /** Asks first: the given question, else one that fits the type. */
   performDelete(relPath: string, type: EntryType, question?: DeleteQuestion): Promise<void>;
   /** Warns when other notes link to the old title; answers false when the user keeps it. */
@@ -104,7 +114,6 @@ export interface NoteTemplate {
 export type TemplateChoice = NoteTemplate | { none: true };
 
 export interface NoteFeatures {
-  renderNote(relPath: string): Promise<void>;
   /** For text that the shown note's file can't take; answers whether it is on disk now. */
   saveTextElsewhere(): Promise<boolean>;
   applyViewMode(): void;
@@ -116,29 +125,11 @@ export interface NoteFeatures {
   archiveNoteFlow(relPath: string): Promise<void>;
   restoreNoteFlow(relPath: string): Promise<boolean>;
   showIconPicker(anchor: HTMLElement, onSelect: (icon: string) => void): void;
-  /** Charts and boards for the open note; a plugin has the buttons that ask for them. */
-  showBausteinePicker(anchor: HTMLElement): void;
   /** The picture of an icon id of the library; null for every other icon. */
   resolveIconLibraryPath(id: string): string | null;
 }
 
 export interface OverviewFeatures {
-  renderHome: View;
-  renderHomeDesign2: View;
-  renderHomeDesign4: View;
-  renderKnowledgeCare: View;
-  renderKnowledgeCareDesign2: View;
-  renderKnowledgeCareDesign4: View;
-  renderArchive: View;
-  renderArchiveDesign2: View;
-  renderArchiveDesign4: View;
-  renderTrash: View;
-  renderTrashDesign2: View;
-  renderTrashDesign4: View;
-  renderTagsOverview(tag?: string): Promise<void>;
-  renderTagsOverviewDesign2(tag?: string): Promise<void>;
-  renderStatsPage: View;
-  renderStatsPageDesign2: View;
   /** The note that was edited last and is not archived. */
   lastEditedNote(): NoteNode | null;
   /** The notes behind the quick-access keys, at most four. */
@@ -150,11 +141,6 @@ export interface OverviewFeatures {
 }
 
 export interface InboxFeatures {
-  renderIncoming: View;
-  renderIncomingDesign2: View;
-  renderIncomingDesign4: View;
-  renderIncomingEntry(id: string): Promise<void>;
-  renderIncomingNoteDraft(id: string): Promise<void>;
   saveIncomingNoteDraft(): Promise<unknown>;
   /** What lists show of the inbox's entries, in the order given. */
   buildIncomingViewModel(entries: readonly unknown[]): IncomingListViewModel;
@@ -172,11 +158,8 @@ export interface IncomingListViewModel {
   }[];
 }
 
-export interface LooksFeatures {
-  applyThemeMode(mode: "light" | "dark"): void;
-  applyUiDesign(design: UiDesign): void;
-  resolveAccentForDesign(config: ProjectConfig | null, designKey: string): AccentChoice;
-  applyAccentPalette(...accent: AccentChoice): void;
+/** Designs that are downloaded. */
+export interface PackFeatures {
   /** Brings the downloaded design in line with the configuration. */
   syncPackDesign(
     config: ProjectConfig | null,
@@ -185,19 +168,9 @@ export interface LooksFeatures {
   /** The key of the downloaded design that the page shows. */
   activePackKey(): string | null;
   readPackConfig(config: ProjectConfig | null): { key: string; pending: boolean } | null;
-  applySidebarDensity(key: unknown): void;
-  applyReadingWidth(enabled: unknown, key: unknown): void;
-  applySettingsBlur(enabled: unknown): void;
-  applyEditorFontSize(px: unknown): void;
-  /** Returns whether focus mode is on afterwards. */
-  setFocusMode(
-    active: boolean,
-    elements: { editorEl: HTMLElement | null; focusButton: HTMLElement | null },
-  ): boolean;
 }
 
 export interface LockFeatures {
-  isAppLockActive(): boolean;
   /** Completes at once without an enabled lock, else after the correct password. */
   waitForUnlock(options?: { force?: boolean }): Promise<void>;
 }
@@ -274,12 +247,13 @@ export interface SystemFeatures {
 }
 
 export interface Features {
+  views: Readonly<Record<RouteName, RouteViews>>;
   navigation: NavigationFeatures;
   search: SearchFeatures;
   note: NoteFeatures;
   overview: OverviewFeatures;
   inbox: InboxFeatures;
-  looks: LooksFeatures;
+  packs: PackFeatures;
   lock: LockFeatures;
   sync: SyncFeatures;
   backup: BackupFeatures;
@@ -288,143 +262,9 @@ export interface Features {
   system: SystemFeatures;
 }
 
-export type ConnectedFeatures = { [Group in keyof Features]?: Partial<Features[Group]> };
+/** Call a member where it is needed, never keep it: it is connected after the modules have loaded. */
+export const features = {} as Readonly<Features>;
 
-const nothing = () => {};
-const nothingLater = async () => {};
-
-const connected: Features = {
-  navigation: {
-    renderNavTree: nothing,
-    buildNoteRow: nothing,
-    renderD4NotesColumn: nothing,
-    showContextMenu: nothing,
-    applySidebarWidth: (px) => px,
-    applyD4NotesColumnWidth: (px) => px,
-    loadIncomingWithSidebarCount: async () => [],
-    updateKnowledgeCareSidebarCount: nothingLater,
-    isSelectionMode: () => false,
-    isNoteSelected: () => false,
-    enterSelectionMode: nothing,
-    exitSelectionMode: nothing,
-    updateSelectionUi: nothing,
-    updateSelectionBarPlacement: nothing,
-    buildSelectionCheckboxHtml: () => "",
-    wireSelectionCheckbox: nothing,
-    syncSelectionCheckboxesFor: nothing,
-    createMainCategoryFlow: nothingLater,
-    createSubCategoryFlow: nothingLater,
-    moveNoteToOtherCategoryFlow: nothingLater,
-    performDelete: nothingLater,
-    confirmRenameDespiteLinks: async () => true,
-    showMoveUndoToast: nothing,
-    handleMenuOpenProjectRequest: nothingLater,
-  },
-  search: {
-    rebuildIndex: async () => ({ applied: false }),
-    isSearchDropdownOpen: () => false,
-    isFilterPanelOpen: () => false,
-    closeSearchDropdown: nothing,
-    closeFilterPanel: nothing,
-    refreshSearchDropdownForCurrentQuery: nothing,
-    resyncOpenSearchOverlays: nothing,
-    relabelSearch: nothing,
-  },
-  note: {
-    renderNote: nothingLater,
-    saveTextElsewhere: async () => false,
-    applyViewMode: nothing,
-    wireSplitResizer: nothing,
-    createNoteInSubCategory: nothingLater,
-    showTemplatePickerModal: async () => null,
-    archiveNoteFlow: nothingLater,
-    restoreNoteFlow: async () => false,
-    showIconPicker: nothing,
-    showBausteinePicker: nothing,
-    resolveIconLibraryPath: () => null,
-  },
-  overview: {
-    renderHome: nothingLater,
-    renderHomeDesign2: nothingLater,
-    renderHomeDesign4: nothingLater,
-    renderKnowledgeCare: nothingLater,
-    renderKnowledgeCareDesign2: nothingLater,
-    renderKnowledgeCareDesign4: nothingLater,
-    renderArchive: nothingLater,
-    renderArchiveDesign2: nothingLater,
-    renderArchiveDesign4: nothingLater,
-    renderTrash: nothingLater,
-    renderTrashDesign2: nothingLater,
-    renderTrashDesign4: nothingLater,
-    renderTagsOverview: nothingLater,
-    renderTagsOverviewDesign2: nothingLater,
-    renderStatsPage: nothingLater,
-    renderStatsPageDesign2: nothingLater,
-    lastEditedNote: () => null,
-    quickAccessNotes: () => [],
-    countKnowledgeCareIssues: async () => 0,
-    runBackupBeforeTagBatch: async () => ({ ok: false, message: "" }),
-  },
-  inbox: {
-    renderIncoming: nothingLater,
-    renderIncomingDesign2: nothingLater,
-    renderIncomingDesign4: nothingLater,
-    renderIncomingEntry: nothingLater,
-    renderIncomingNoteDraft: nothingLater,
-    saveIncomingNoteDraft: async () => null,
-    buildIncomingViewModel: () => ({ totalCount: 0, entries: [] }),
-  },
-  looks: {
-    applyThemeMode: nothing,
-    applyUiDesign: nothing,
-    resolveAccentForDesign: () => ["orange"],
-    applyAccentPalette: nothing,
-    syncPackDesign: nothingLater,
-    activePackKey: () => null,
-    readPackConfig: () => null,
-    applySidebarDensity: nothing,
-    applyReadingWidth: nothing,
-    applySettingsBlur: nothing,
-    applyEditorFontSize: nothing,
-    setFocusMode: () => false,
-  },
-  lock: {
-    isAppLockActive: () => false,
-    waitForUnlock: nothingLater,
-  },
-  sync: {
-    updateTitlebarSync: nothing,
-    relabelSync: nothing,
-    openSyncSettingsModal: nothing,
-  },
-  backup: {
-    showBackupErrorModal: nothing,
-  },
-  plugins: {
-    refreshPluginUi: nothingLater,
-    updateEditorPluginToolbar: nothing,
-    sendToPlugin: () => false,
-  },
-  settings: {
-    showSettingsWindow: nothingLater,
-  },
-  system: {
-    checkForUpdateAndRender: nothingLater,
-    applyCentralUpdateStatus: nothing,
-    requestUpdateCheck: async () => null,
-    renderUpdateToastFromStatus: nothing,
-    showPendingDiagnosticNotice: nothingLater,
-    showBugReportModal: nothingLater,
-    showDiagnosticsDialog: nothingLater,
-  },
-};
-
-/** Call a member where it is needed, never keep it: it may be connected later. */
-export const features: { readonly [Group in keyof Features]: Readonly<Features[Group]> } =
-  connected;
-
-export function connectFeatures(given: ConnectedFeatures): void {
-  for (const group of Object.keys(given) as (keyof Features)[]) {
-    Object.assign(connected[group], given[group]);
-  }
+export function connectFeatures(given: Features): void {
+  Object.assign(features, given);
 }

@@ -1,6 +1,7 @@
 // How the open note is shown while working on it: the view mode, and focus mode, which hides
 // everything around the text.
 import { focusEditor, getOpenRelPath } from "../../editor/page/editor";
+import { setFocusMode } from "../../looks/page/theme";
 import { shownNoteRelPath } from "./current-route";
 import { focusElement } from "./dialog-focus";
 import { features } from "./features";
@@ -29,7 +30,7 @@ export function toggleFocusMode({ focusWorkArea = false } = {}): void {
     setViewMode("editor");
     features.note.applyViewMode();
   }
-  features.looks.setFocusMode(active, {
+  setFocusMode(active, {
     editorEl: document.getElementById("editorContainer"),
     focusButton: document.getElementById("btnFocusMode"),
   });

@@ -1,9 +1,11 @@
 // What the application menu, the tray and the closing of the window ask of the page.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { openDocumentSearch } from "../../editor/page/editor";
 import { showAboutDialog } from "./about-dialog";
 import { showCloseDialog } from "./close-dialog";
 import { features } from "./features";
+import { isPageLocked } from "./page-lock";
 import { navigateTo } from "./router";
 import { openSettingsWindow } from "./settings-opener";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
@@ -27,6 +29,6 @@ export function followMenuEvents(): void {
 /** The back end disables these entries while locked; no dialog may ever open behind the lock. */
 function unlessLocked(run: () => unknown): () => void {
   return () => {
-    if (!features.lock.isAppLockActive()) void run();
+    if (!isPageLocked()) void run();
   };
 }

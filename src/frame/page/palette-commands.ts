@@ -1,20 +1,21 @@
 // What the command palette offers: the commands of the window and its plugins, and the notes.
+
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import { noteCategoryLabel } from "./categories";
 import { type PaletteEntry, sortEntries } from "./command-palette";
 import { isCommandPaletteOpen, openCommandPalette } from "./command-palette-ui";
 import { commandsFor, runCommand } from "./commands";
-import { features } from "./features";
 import { flattenNotes } from "./filesystem";
 import { keyNames } from "./key-names";
+import { isPageLocked } from "./page-lock";
 import { noteRoute } from "./route";
 import { navigateTo } from "./router";
 import { isFocusModeShortcutBlocked } from "./shortcut-guards";
 import { state } from "./state";
 
 export function openPalette(): void {
-  if (features.lock.isAppLockActive() || isCommandPaletteOpen() || isFocusModeShortcutBlocked()) {
+  if (isPageLocked() || isCommandPaletteOpen() || isFocusModeShortcutBlocked()) {
     return;
   }
   void openCommandPalette(sortEntries([...commandEntries(), ...noteEntries()]));

@@ -3,10 +3,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { setProject } from "./app-state";
-import { connectFeatures } from "./features";
 import { refreshAll, refreshOnWindowFocus, scheduleSearchIndexRefresh } from "./refresh";
 import { navigateTo } from "./router";
 import { els, state } from "./state";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 const fs = vi.hoisted(() => {
@@ -26,7 +26,7 @@ const tree = [{ type: "folder", name: "A", relPath: "A", children: [] }];
 
 loadMainWindowPage();
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
-connectFeatures({ note: { renderNote }, search: { rebuildIndex } });
+connectFeatures({ views: { "note/": { classic: renderNote } }, search: { rebuildIndex } });
 refreshOnWindowFocus();
 
 beforeEach(async () => {

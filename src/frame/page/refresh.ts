@@ -8,6 +8,7 @@ import { features } from "./features";
 import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
 import { showsOpenNote } from "./focus-mode";
 import { wikiSetting } from "./live-config";
+import { isPageLocked } from "./page-lock";
 import { activeUiDesign, render } from "./render";
 import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setCollapsedGroups, state } from "./state";
@@ -102,11 +103,7 @@ export function currentRouteLoadsIncomingList(): boolean {
 export function refreshOnWindowFocus(): void {
   window.addEventListener("focus", async () => {
     const mustWait =
-      !state.project.path ||
-      document.hidden ||
-      isDirty() ||
-      focusRefreshInFlight ||
-      document.body.classList.contains("app-locked");
+      !state.project.path || document.hidden || isDirty() || focusRefreshInFlight || isPageLocked();
     const now = performance.now();
     if (mustWait || now - lastFocusRefreshAt < FOCUS_REFRESH_INTERVAL) return;
     lastFocusRefreshAt = now;

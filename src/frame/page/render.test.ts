@@ -2,10 +2,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject } from "./app-state";
 import { setNoteBreadcrumb } from "./breadcrumb";
-import { type ConnectedFeatures, connectFeatures } from "./features";
+import type { RouteViews } from "./features";
 import { currentRender, render } from "./render";
 import { navigateTo } from "./router";
 import { els } from "./state";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 const { fs, editor } = vi.hoisted(() => {
@@ -16,27 +17,27 @@ const { fs, editor } = vi.hoisted(() => {
 vi.mock("../../editor/page/editor", () => ({ ...editor, getOpenNoteIdentity: () => null }));
 
 const drawn: string[] = [];
-/** Every view of a group writes its name down. */
-const recording = (names: string[]) =>
+/** Every view writes its name down. */
+const views = (route: string, ...designs: string[]) =>
   Object.fromEntries(
-    names.map((name) => [name, async (rest = "") => void drawn.push(`${name} ${rest}`.trim())]),
-  );
-const inEachDesign = (name: string) => [name, `${name}Design2`, `${name}Design4`];
+    ["classic", ...designs].map((design) => [
+      design,
+      async (rest: string) => void drawn.push(`${route} ${design} ${rest}`.trim()),
+    ]),
+  ) as unknown as RouteViews;
 
 loadMainWindowPage();
 connectFeatures({
-  overview: recording(
-    ["renderHome", "renderKnowledgeCare", "renderArchive", "renderTrash"]
-      .concat("renderTagsOverview", "renderStatsPage")
-      .flatMap(inEachDesign),
-  ),
-  inbox: recording([
-    ...inEachDesign("renderIncoming"),
-    "renderIncomingEntry",
-    "renderIncomingNoteDraft",
-  ]),
-  note: recording(["renderNote"]),
-} as ConnectedFeatures);
+  views: {
+    home: views("home", "design4"),
+    archive: views("archive", "design2"),
+    tags: views("tags"),
+    "tags/": views("tags/"),
+    incoming: views("incoming", "design4"),
+    "incoming/": views("incoming/"),
+    "note/": views("note/"),
+  },
+});
 
 beforeEach(async () => {
   setProject({ path: "/wiki", config: {} });
@@ -46,21 +47,18 @@ beforeEach(async () => {
 });
 
 test.each([
-  ["#archive", undefined, "renderArchive", true],
-  ["#archive", "design3", "renderArchive", true],
-  ["#archive", "design2", "renderArchiveDesign2", true],
-  ["#knowledge-care", "design4", "renderKnowledgeCareDesign4", true],
-  ["#trash", "unknown", "renderTrash", true],
-  ["#tags", "design2", "renderTagsOverviewDesign2", true],
-  ["#tags/a%2Fb", "design4", "renderTagsOverview a/b", true],
-  ["#stats", "design4", "renderStatsPage", true],
-  ["#incoming", "design4", "renderIncomingDesign4", true],
-  ["#incoming/1%25", "design2", "renderIncomingEntry 1%", true],
-  ["#incoming-draft/1", "design4", "renderIncomingNoteDraft 1", true],
-  ["#note/A%2F100%2525.md", "design2", "renderNote A/100%25.md", false],
-  ["#note/%E4", undefined, "renderNote %E4", false],
-  ["#constructor", "design4", "renderHomeDesign4", false],
-  ["#home/x", undefined, "renderHome", false],
+  ["#archive", undefined, "archive classic", true],
+  ["#archive", "design3", "archive classic", true],
+  ["#archive", "design2", "archive design2", true],
+  ["#archive", "unknown", "archive classic", true],
+  ["#tags", "design2", "tags classic", true],
+  ["#tags/a%2Fb", "design4", "tags/ classic a/b", true],
+  ["#incoming", "design4", "incoming design4", true],
+  ["#incoming/1%25", "design2", "incoming/ classic 1%", true],
+  ["#note/A%2F100%2525.md", "design2", "note/ classic A/100%25.md", false],
+  ["#note/%E4", undefined, "note/ classic %E4", false],
+  ["#constructor", "design4", "home design4", false],
+  ["#home/x", undefined, "home classic", false],
 ])("%s in the design %s is drawn by %s", async (hash, uiDesign, view, isSystemView) => {
   setProject({ path: "/wiki", config: { uiDesign } });
   await navigateTo(hash);

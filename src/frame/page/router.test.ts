@@ -2,11 +2,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
-import { connectFeatures } from "./features";
 import { canLeaveCurrentRoute, leaveCurrentRoute } from "./leave-guard";
 import { guardUnloading } from "./quit-guard";
 import { listenForRouteChanges, navigateAfterEntryMutation, navigateTo } from "./router";
 import { setIncomingNoteDraft, state } from "./state";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 const { windowControls, questions } = vi.hoisted(() => {
@@ -51,9 +51,14 @@ const draws = (name: string) => async (rest?: string) => {
   drawn.push(rest ? `${name} ${rest}` : name);
 };
 connectFeatures({
-  overview: { renderHome: draws("home"), renderTagsOverview: draws("tags") },
-  inbox: { renderIncoming: draws("inbox"), renderIncomingNoteDraft: draws("draft") },
-  note: { renderNote: draws("note") },
+  views: {
+    home: { classic: draws("home") },
+    tags: { classic: draws("tags") },
+    "tags/": { classic: draws("tags") },
+    incoming: { classic: draws("inbox") },
+    "incoming-draft/": { classic: draws("draft") },
+    "note/": { classic: draws("note") },
+  },
 });
 listenForRouteChanges();
 guardUnloading();
@@ -233,7 +238,9 @@ test("a quit that unsaved text has blocked goes on or is called off", async () =
 });
 
 test("a failed drawing ends the order and does not block the next one", async () => {
-  connectFeatures({ overview: { renderArchive: () => Promise.reject(new Error("kaputt")) } });
+  connectFeatures({
+    views: { archive: { classic: () => Promise.reject(new Error("kaputt")) } },
+  });
   await expect(navigateTo("#archive")).rejects.toThrow("kaputt");
   expect(await navigateTo("#tags")).toBe(true);
 });

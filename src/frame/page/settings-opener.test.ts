@@ -5,7 +5,7 @@ import type { SettingsContext } from "./features";
 const readNote = vi.fn(async () => ({}));
 vi.stubGlobal("vrelkaAPI", { fs: { readNote } });
 const { setProject } = await import("./app-state");
-const { connectFeatures } = await import("./features");
+const { connectFeatures } = await import("./test-features");
 const { openSettingsWindow } = await import("./settings-opener");
 const { loadMainWindowPage } = await import("./test-page");
 

@@ -4,6 +4,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
+import { applyThemeMode } from "../../looks/page/theme";
 import { setProject } from "./app-state";
 import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
@@ -33,7 +34,7 @@ declare global {
 /** Runs once, after every listener of the page is in place. */
 export async function init(): Promise<void> {
   setProject(await vrelkaAPI.getCurrentProject());
-  followSettings(["themeMode"], ({ themeMode }) => features.looks.applyThemeMode(themeMode));
+  followSettings(["themeMode"], ({ themeMode }) => applyThemeMode(themeMode));
   await startLanguage();
   followDesign();
   applySearchZonePlacement();

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
 import type { NoteNode } from "../../wiki/common/records";
-import { connectFeatures } from "./features";
 import { countText } from "./markdown-text";
 import { els } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor, setGlobalStatusRoute } from "./status-bar";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 let lastEdited: NoteNode | null = null;

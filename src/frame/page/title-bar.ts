@@ -1,8 +1,11 @@
 // The title bar: the window has no other one. Its free surfaces carry `data-window-drag`, by which
 // the desktop moves the window and maximises it on a double click.
+
 import { t } from "../../i18n/page/i18n";
+import { applyThemeMode } from "../../looks/page/theme";
 import { features } from "./features";
 import { updateWikiSettings, wikiSetting } from "./live-config";
+import { isPageLocked } from "./page-lock";
 import { els } from "./state";
 import {
   close,
@@ -62,9 +65,9 @@ export function updateThemeButtonTitle(): void {
 }
 
 async function toggleThemeMode(): Promise<void> {
-  if (features.lock.isAppLockActive()) return;
+  if (isPageLocked()) return;
   const themeMode = isLight() ? "dark" : "light";
-  features.looks.applyThemeMode(themeMode);
+  applyThemeMode(themeMode);
   try {
     await updateWikiSettings({ themeMode });
   } catch (error) {
@@ -77,6 +80,6 @@ const isLight = (): boolean => document.body.classList.contains("theme-light");
 /** One handler for each action. A click made by code reaches controls that the lock has covered. */
 function forwardClicks(button: HTMLElement, id: string): void {
   button.addEventListener("click", () => {
-    if (!features.lock.isAppLockActive()) document.getElementById(id)?.click();
+    if (!isPageLocked()) document.getElementById(id)?.click();
   });
 }

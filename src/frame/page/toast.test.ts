@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { connectFeatures } from "./features";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { showQuickFeedback, showUndoToast, showUpdateToast } from "./toast";
 import { updateToastKey, updateToastState, wireUpdateControls } from "./update-toast";

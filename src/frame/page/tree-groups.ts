@@ -4,7 +4,7 @@ import type { TreeNode } from "../../wiki/common/records";
 export function initialCollapsedGroups(
   tree: TreeNode[],
   behavior: unknown,
-  savedCollapsedGroups: string[] | null,
+  savedCollapsedGroups: readonly string[] | null,
 ): Set<string> {
   if (behavior === "allOpen") return new Set();
   if (behavior === "topLevelOpen") return new Set(collectSubGroupRelPaths(tree));

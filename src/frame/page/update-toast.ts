@@ -1,7 +1,9 @@
 // What the page remembers of the application's updates, and the ways to act on them in the toast
 // and in the sidebar. The status itself is painted by the feature that receives it.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { features } from "./features";
+import { isPageLocked } from "./page-lock";
 import { els } from "./state";
 
 /** What this page reads of the back end's update status. */
@@ -76,7 +78,7 @@ function actOnUpdateStatus(): void {
 
 function dismissUpdateToastByEscape(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.defaultPrevented || event.repeat) return;
-  if (features.lock.isAppLockActive() || features.search.isFilterPanelOpen()) return;
+  if (isPageLocked() || features.search.isFilterPanelOpen()) return;
   const toast = shownUpdateToast();
   if (!toast || toast.dataset.updatePhase === "installing") return;
   event.preventDefault();

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import { setProject } from "./app-state";
-import { connectFeatures } from "./features";
 import { adoptConfig } from "./live-config";
 import { navigateTo } from "./router";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { activeAccentDesign, followDesign, followSizes } from "./wiki-look";
 
@@ -18,20 +18,27 @@ let livePack: string | null = null;
 
 loadMainWindowPage();
 connectFeatures({
-  navigation: { applySidebarWidth: (px) => applied("width", px) },
-  note: { renderNote: async () => applied("note") },
-  overview: {
-    renderHome: async () => applied("home"),
-    renderHomeDesign2: async () => applied("home 2"),
+  navigation: {
+    applySidebarWidth(px) {
+      applied("width", px);
+      return px;
+    },
   },
-  looks: {
-    applyUiDesign: (design) => applied("design", design),
-    resolveAccentForDesign: (config) => [String(config?.accentKey)],
-    applyAccentPalette: (key) => applied("accent", key),
+  views: {
+    home: { classic: async () => applied("home"), design2: async () => applied("home 2") },
+    "note/": { classic: async () => applied("note") },
+  },
+  packs: {
     activePackKey: () => livePack,
     readPackConfig: (config) => (config?.packDesign as { key: string; pending: boolean }) ?? null,
   },
 });
+document.addEventListener("vrelka-wiki:design-changed", () =>
+  applied("design", document.body.dataset.uiDesign),
+);
+document.addEventListener("vrelka-wiki:accent-changed", (event) =>
+  applied("accent", (event as CustomEvent<{ key: string }>).detail.key),
+);
 
 test("another design draws the page again, except where text is edited", async () => {
   const config = { accentKey: "ocean", sidebarWidth: 300 };

@@ -1,7 +1,12 @@
 // Puts on the page what the open wiki has chosen of its look, and follows every change of it.
+
+import type { AccentChoice } from "../../looks/common/accents";
+import { resolveUiDesign } from "../../looks/common/ui-design";
+import * as looks from "../../looks/page/theme";
+import { applyUiDesign } from "../../looks/page/ui-design";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { currentSlug } from "./current-route";
-import { type AccentChoice, features } from "./features";
+import { features } from "./features";
 import { followSettings, onSettingsChange } from "./live-config";
 import {
   applyEditorToolbarPlacement,
@@ -12,25 +17,23 @@ import {
 import { activeUiDesign, render } from "./render";
 import { updateBurgerButtonLabel } from "./sidebar";
 import { state } from "./state";
-import { resolveUiDesign } from "./ui-design";
 
 type Config = ProjectConfig | null;
 
 /** Design and accent: the lock screen wears them too. */
 export function followDesign(): void {
-  const { looks } = features;
-  followSettings(["uiDesign"], ({ uiDesign }) => looks.applyUiDesign(resolveUiDesign(uiDesign)));
+  followSettings(["uiDesign"], ({ uiDesign }) => applyUiDesign(resolveUiDesign(uiDesign)));
   followSettings(
     ["accentKey", "customAccentColor", "designAccents", "packDesign", "themeMode", "uiDesign"],
     () => looks.applyAccentPalette(...resolveAccentForActiveDesign()),
   );
-  void looks.syncPackDesign(state.project.config, { initial: true });
-  onSettingsChange(["packDesign"], () => void looks.syncPackDesign(state.project.config));
+  void features.packs.syncPackDesign(state.project.config, { initial: true });
+  onSettingsChange(["packDesign"], () => void features.packs.syncPackDesign(state.project.config));
 }
 
 /** What only the unlocked wiki shows. */
 export function followSizes(): void {
-  const { looks, navigation } = features;
+  const { navigation } = features;
   followSettings(["sidebarDensity"], (settings) =>
     looks.applySidebarDensity(settings.sidebarDensity),
   );
@@ -54,12 +57,12 @@ export function followSizes(): void {
 export function activeAccentDesign(config: Config = state.project.config): string {
   const design = resolveUiDesign(config?.uiDesign);
   if (design !== "classic") return design;
-  const stored = features.looks.readPackConfig(config);
-  return features.looks.activePackKey() ?? (stored && !stored.pending ? stored.key : design);
+  const stored = features.packs.readPackConfig(config);
+  return features.packs.activePackKey() ?? (stored && !stored.pending ? stored.key : design);
 }
 
 export function resolveAccentForActiveDesign(config: Config = state.project.config): AccentChoice {
-  return features.looks.resolveAccentForDesign(config, activeAccentDesign(config));
+  return looks.resolveAccentForDesign(config, activeAccentDesign(config));
 }
 
 function rearrange(): void {

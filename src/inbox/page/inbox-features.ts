@@ -1,5 +1,5 @@
 // What the inbox gives to the main window.
-import type { InboxFeatures } from "../../frame/page/features";
+import type { Features, InboxFeatures } from "../../frame/page/features";
 import { renderIncomingNoteDraft } from "./draft-page";
 import { renderIncoming } from "./incoming-classic";
 import { buildIncomingViewModel } from "./incoming-data";
@@ -8,12 +8,17 @@ import { renderIncomingDesign4 } from "./incoming-design4";
 import { renderIncomingEntry } from "./incoming-entry";
 import { saveIncomingNoteDraft } from "./save-draft";
 
+export const inboxViews = {
+  incoming: {
+    classic: renderIncoming,
+    design2: renderIncomingDesign2,
+    design4: renderIncomingDesign4,
+  },
+  "incoming/": { classic: renderIncomingEntry },
+  "incoming-draft/": { classic: renderIncomingNoteDraft },
+} satisfies Partial<Features["views"]>;
+
 export const inboxFeatures: InboxFeatures = {
-  renderIncoming,
-  renderIncomingDesign2,
-  renderIncomingDesign4,
-  renderIncomingEntry,
-  renderIncomingNoteDraft,
   saveIncomingNoteDraft,
   buildIncomingViewModel,
 };

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { connectFeatures } from "../../frame/page/features";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { renderIncoming } from "./incoming-classic";
 import { renderIncomingDesign4 } from "./incoming-design4";

@@ -137,3 +137,10 @@ function toHex(channels: Channels): string {
   );
   return `#${digits.join("")}`;
 }
+
+/** Accent key, colour of the key "custom", shades that replace the derived ones. */
+export type AccentChoice = [
+  accentKey: string,
+  customColor?: string | null,
+  shades?: { dim?: string; soft?: string } | null,
+];

@@ -1,9 +1,8 @@
 // Applies what a user may choose of the look, apart from the design: everything becomes a custom
 // property, class or attribute that the style sheets follow. Nothing is stored here.
 
-import type { AccentChoice } from "../../frame/page/features";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { accentColors } from "../common/accents";
+import { type AccentChoice, accentColors } from "../common/accents";
 import {
   EDITOR_FONT_SIZE_DEFAULT,
   EDITOR_FONT_SIZE_MAX,

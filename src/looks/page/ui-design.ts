@@ -1,5 +1,5 @@
 // Puts the active design on the page; style sheets and views follow the marker.
-import { resolveUiDesign, type UiDesign } from "../../frame/page/ui-design";
+import { resolveUiDesign, type UiDesign } from "../../looks/common/ui-design";
 
 export function applyUiDesign(design: unknown): UiDesign {
   const resolved = resolveUiDesign(design);

@@ -2,7 +2,6 @@
 import type { NavigationFeatures } from "../../frame/page/features";
 import { initAddNewMenu, wireCategoryButtons } from "./add-menu";
 import { showContextMenu } from "./entry-menu";
-import { moveNoteToOtherCategoryFlow } from "./move-entry";
 import { createMainCategoryFlow, createSubCategoryFlow } from "./new-category";
 import { handleMenuOpenProjectRequest } from "./open-wiki";
 import { confirmRenameDespiteLinks } from "./rename-entry";
@@ -13,7 +12,6 @@ export const entryFeatures = {
   createMainCategoryFlow,
   createSubCategoryFlow,
   showContextMenu,
-  moveNoteToOtherCategoryFlow,
   performDelete,
   confirmRenameDespiteLinks,
   handleMenuOpenProjectRequest,

@@ -1,10 +1,11 @@
 // Opens another wiki in this window: a known one, or the one in a folder that the user chooses.
 // Until the back end has really switched, everything stays as it is, unsaved work included.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
-import { features } from "../../frame/page/features";
 import { leaveCurrentRoute } from "../../frame/page/leave-guard";
+import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { FolderInspection, KnownWikiView } from "../../wiki/common/known-wiki-records";
 
@@ -24,7 +25,7 @@ export async function forgetKnownWiki(
   wiki: KnownWikiView,
   { confirmed = false } = {},
 ): Promise<void> {
-  if (wiki.isCurrent || features.lock.isAppLockActive()) return;
+  if (wiki.isCurrent || isPageLocked()) return;
   const isWanted =
     confirmed ||
     (await showConfirmDialog({
@@ -44,7 +45,7 @@ export async function forgetKnownWiki(
 
 /** `open` answers whether another wiki opens: the window then loads anew. */
 async function leaveForWiki(open: () => Promise<boolean>, failure: string): Promise<void> {
-  if (openProjectRequestPending || features.lock.isAppLockActive()) return;
+  if (openProjectRequestPending || isPageLocked()) return;
   openProjectRequestPending = true;
   try {
     await leaveCurrentRoute(open);

@@ -5,18 +5,8 @@ import { showMoveUndoToast } from "./move-undo";
 import { renderD4NotesColumn } from "./notes-column";
 import { wireBatchButtons } from "./selection-batch";
 import { updateSelectionUi, wireSelectionCheckbox } from "./selection-checkbox";
-import {
-  enterSelectionMode,
-  exitSelectionMode,
-  updateSelectionBarPlacement,
-  wireSelectionMode,
-} from "./selection-mode";
-import {
-  buildSelectionCheckboxHtml,
-  isNoteSelected,
-  isSelectionMode,
-  syncSelectionCheckboxesFor,
-} from "./selection-state";
+import { updateSelectionBarPlacement, wireSelectionMode } from "./selection-mode";
+import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
 import {
   applyD4NotesColumnWidth,
   applySidebarWidth,
@@ -36,13 +26,10 @@ export const sidebarFeatures = {
   updateKnowledgeCareSidebarCount,
   isSelectionMode,
   isNoteSelected,
-  enterSelectionMode,
-  exitSelectionMode,
   updateSelectionUi,
   updateSelectionBarPlacement,
   buildSelectionCheckboxHtml,
   wireSelectionCheckbox,
-  syncSelectionCheckboxesFor,
   showMoveUndoToast,
 } satisfies Partial<NavigationFeatures>;
 

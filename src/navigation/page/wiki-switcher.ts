@@ -1,8 +1,9 @@
 // The wiki's name in the title bar is the button of a menu with all known wikis.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/context-menu";
-import { features } from "../../frame/page/features";
 import { hasJustClosedItsMenu, rememberDismissal } from "../../frame/page/menu-button";
+import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { KnownWikiView } from "../../wiki/common/known-wiki-records";
 import { forgetKnownWiki, handleMenuOpenProjectRequest, switchToKnownWiki } from "./open-wiki";
@@ -21,10 +22,10 @@ async function toggleWikiSwitchMenu(button: HTMLElement): Promise<void> {
     closeWikiSwitchMenu(button);
     return;
   }
-  if (hasJustClosedItsMenu(button) || features.lock.isAppLockActive()) return;
+  if (hasJustClosedItsMenu(button) || isPageLocked()) return;
   const wikis = await readKnownWikis();
   // The wait was long enough for the lock or a second click.
-  if (openMenu || features.lock.isAppLockActive()) return;
+  if (openMenu || isPageLocked()) return;
   showWikiSwitchMenu(button, wikis, "switch");
 }
 

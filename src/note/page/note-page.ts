@@ -1,4 +1,5 @@
 // Draws the page on which one note is read and edited.
+
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   editorHasFocus,
@@ -30,6 +31,7 @@ import { setSaveHooks } from "../../frame/page/save-hooks";
 import { els, state } from "../../frame/page/state";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { getLanguage, t } from "../../i18n/page/i18n";
+import { setFocusMode } from "../../looks/page/theme";
 import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
@@ -125,7 +127,7 @@ function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
   els.contentScroll.replaceChildren(page.element);
   applyEditorToolbarPlacement(activeUiDesign());
   features.plugins.updateEditorPluginToolbar();
-  features.looks.setFocusMode(isFocusMode(), {
+  setFocusMode(isFocusMode(), {
     editorEl: page.editorContainer,
     focusButton: document.getElementById("btnFocusMode"),
   });

@@ -1,7 +1,9 @@
 // The handle between editor and preview. The wiki remembers the editor's width; a narrower window
 // gives it less without forgetting it.
+
 import { remeasureEditor } from "../../editor/page/editor";
 import { setProjectSetting } from "../../frame/page/filesystem";
+import { wikiSetting } from "../../frame/page/live-config";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
@@ -55,7 +57,7 @@ export function sharePanes(): void {
   const editorPane = document.getElementById("editorContainer");
   const previewPane = document.getElementById("previewContainer");
   if (!editorPane || !previewPane) return;
-  const width = Number(state.project.config?.splitEditorWidth);
+  const width = wikiSetting("splitEditorWidth") ?? 0;
   const isFixed = state.viewMode === "split" && width > 0;
   editorPane.style.flex = isFixed ? fixed(width) : "1 1 0";
   previewPane.style.flex = "1 1 0";

@@ -1,8 +1,9 @@
 // Offers the wiki's notes below the field in which the target of a link is typed.
+
 import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
 import { getSearchDocuments, setProjectSetting } from "../../frame/page/filesystem";
-import { state } from "../../frame/page/state";
+import { wikiSetting } from "../../frame/page/live-config";
 import { t } from "../../i18n/page/i18n";
 import { type LinkableNote, rankNotes } from "../common/note-ranking";
 import { markActiveOption } from "./active-option";
@@ -46,7 +47,7 @@ export function suggestNotes(
   }
 
   let notes: LinkableNote[] = [];
-  let recent = storedTargets();
+  let recent = wikiSetting("recentWikilinkTargets");
   let shown: LinkableNote[] = [];
   let active = -1;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -148,8 +149,3 @@ const noMatches = (query: string) => hint("empty", t("app.wikilink.noMatches", {
 
 const hint = (kind: string, text: string) =>
   element("div", { class: `wikilink-suggestion-${kind}` }, text);
-
-function storedTargets(): string[] {
-  const stored = state.project.config?.recentWikilinkTargets;
-  return Array.isArray(stored) ? stored : [];
-}

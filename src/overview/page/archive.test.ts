@@ -2,12 +2,12 @@
 import { expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
 import { setCurrentRoute } from "../../frame/page/current-route";
-import { connectFeatures } from "../../frame/page/features";
 import { render } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
-import { overviewFeatures } from "./overview-features";
+import { overviewViews } from "./overview-features";
 
 const { documents, navigateTo, restoreNoteFlow } = vi.hoisted(() => {
   const documents = [{ relPath: "Haus/neu.md", title: "neu", body: "Ein *Satz*." }];
@@ -17,7 +17,7 @@ const { documents, navigateTo, restoreNoteFlow } = vi.hoisted(() => {
 vi.mock("../../frame/page/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
-connectFeatures({ overview: overviewFeatures, note: { restoreNoteFlow } });
+connectFeatures({ views: overviewViews, note: { restoreNoteFlow } });
 
 const note = (title: string, frontmatter: FrontMatter): NoteNode => ({
   type: "note",

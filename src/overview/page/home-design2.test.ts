@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
-import { connectFeatures } from "../../frame/page/features";
 import { render } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
-import { renderHomeDesign2 } from "./home-design2";
+import { overviewViews } from "./overview-features";
 
 const { fs, navigateTo } = vi.hoisted(() => {
   const fs = { getSearchDocuments: vi.fn(async (): Promise<unknown[]> => []) };
@@ -21,7 +21,7 @@ const loadInbox = vi.fn(async (): Promise<unknown[]> => []);
 
 loadMainWindowPage();
 connectFeatures({
-  overview: { renderHomeDesign2 },
+  views: overviewViews,
   navigation: { loadIncomingWithSidebarCount: loadInbox },
   inbox: {
     buildIncomingViewModel: (entries) => ({

@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
-import { connectFeatures } from "../../frame/page/features";
 import { render } from "../../frame/page/render";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode, TreeNode } from "../../wiki/common/records";
-import { renderHomeDesign4 } from "./home-design4";
+import { overviewViews } from "./overview-features";
 
 const { fs, navigateTo } = vi.hoisted(() => {
   const fs = {
@@ -29,7 +29,7 @@ let selectionMode = false;
 
 loadMainWindowPage();
 connectFeatures({
-  overview: { renderHomeDesign4 },
+  views: overviewViews,
   navigation: {
     loadIncomingWithSidebarCount: loadInbox,
     renderD4NotesColumn,
@@ -110,10 +110,10 @@ test("an answer that comes after the page was left changes nothing", async () =>
   );
   const first = render();
   connectFeatures({
-    overview: { renderHomeDesign4: async () => els.contentScroll.replaceChildren("Notiz") },
+    views: { home: { classic: async () => els.contentScroll.replaceChildren("Notiz") } },
   });
   await render();
-  connectFeatures({ overview: { renderHomeDesign4 } });
+  connectFeatures({ views: overviewViews });
   answer([]);
   await first;
   expect(els.contentScroll.textContent).toBe("Notiz");

@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
-import { connectFeatures } from "../../frame/page/features";
 import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
 import { render } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode, SearchDocument } from "../../wiki/common/records";
-import { renderHome } from "./home";
+import { overviewViews } from "./overview-features";
 
 const { backEnd, events, navigateTo } = vi.hoisted(() => {
   const backEnd = {
@@ -31,7 +31,7 @@ const { backEnd, events, navigateTo } = vi.hoisted(() => {
 vi.mock("../../frame/page/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
-connectFeatures({ overview: { renderHome } });
+connectFeatures({ views: overviewViews });
 
 const folder = (name: string, children: FolderNode["children"]): FolderNode => ({
   type: "folder",

@@ -2,13 +2,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
 import { setCurrentRoute } from "../../frame/page/current-route";
-import { connectFeatures } from "../../frame/page/features";
 import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
 import { render } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { NoteNode } from "../../wiki/common/records";
-import { overviewFeatures } from "./overview-features";
+import { overviewViews } from "./overview-features";
 
 const { getSearchDocuments, navigateTo } = vi.hoisted(() => {
   const getSearchDocuments = vi.fn(async (): Promise<unknown> => []);
@@ -18,7 +18,7 @@ const { getSearchDocuments, navigateTo } = vi.hoisted(() => {
 vi.mock("../../frame/page/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
-connectFeatures({ overview: overviewFeatures });
+connectFeatures({ views: overviewViews });
 
 const content = els.contentScroll;
 const texts = (selector: string) =>

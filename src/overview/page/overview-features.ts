@@ -1,5 +1,5 @@
 // What the rest of the main window uses of the overview pages.
-import type { OverviewFeatures } from "../../frame/page/features";
+import type { Features, OverviewFeatures } from "../../frame/page/features";
 import { renderArchive } from "./archive";
 import { renderArchiveDesign2 } from "./archive-design2";
 import { renderArchiveDesign4 } from "./archive-design4";
@@ -19,24 +19,29 @@ import { renderTrash } from "./trash";
 import { renderTrashDesign2 } from "./trash-design2";
 import { renderTrashDesign4 } from "./trash-design4";
 
-export const overviewFeatures: Partial<OverviewFeatures> = {
-  renderHome,
-  renderHomeDesign2,
-  renderHomeDesign4,
-  renderKnowledgeCare,
-  renderKnowledgeCareDesign2,
-  renderKnowledgeCareDesign4,
-  renderArchive,
-  renderArchiveDesign2,
-  renderArchiveDesign4,
-  renderTrash,
-  renderTrashDesign2,
-  renderTrashDesign4,
-  renderTagsOverview,
-  renderTagsOverviewDesign2,
-  renderStatsPage,
-  renderStatsPageDesign2,
+export const overviewViews = {
+  home: { classic: renderHome, design2: renderHomeDesign2, design4: renderHomeDesign4 },
+  "knowledge-care": {
+    classic: renderKnowledgeCare,
+    design2: renderKnowledgeCareDesign2,
+    design4: renderKnowledgeCareDesign4,
+  },
+  archive: {
+    classic: renderArchive,
+    design2: renderArchiveDesign2,
+    design4: renderArchiveDesign4,
+  },
+  trash: { classic: renderTrash, design2: renderTrashDesign2, design4: renderTrashDesign4 },
+  tags: {
+    classic: () => renderTagsOverview(),
+    design2: () => renderTagsOverviewDesign2(),
+  },
+  "tags/": { classic: renderTagsOverview, design2: renderTagsOverviewDesign2 },
+  stats: { classic: renderStatsPage, design2: renderStatsPageDesign2 },
+} satisfies Partial<Features["views"]>;
+
+export const overviewFeatures = {
   lastEditedNote,
   quickAccessNotes,
   countKnowledgeCareIssues,
-};
+} satisfies Partial<OverviewFeatures>;

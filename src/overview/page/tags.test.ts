@@ -2,13 +2,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
 import { setCurrentRoute } from "../../frame/page/current-route";
-import { connectFeatures } from "../../frame/page/features";
 import { render } from "../../frame/page/render";
 import { tagRoute } from "../../frame/page/route";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
-import { overviewFeatures } from "./overview-features";
+import { overviewViews } from "./overview-features";
 
 const { fs, navigateTo, runBackupBeforeTagBatch } = vi.hoisted(() => {
   const fs = {
@@ -25,7 +25,7 @@ const { fs, navigateTo, runBackupBeforeTagBatch } = vi.hoisted(() => {
 vi.mock("../../frame/page/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
-connectFeatures({ overview: { ...overviewFeatures, runBackupBeforeTagBatch } });
+connectFeatures({ views: overviewViews, overview: { runBackupBeforeTagBatch } });
 
 const content = els.contentScroll;
 const texts = (selector: string) =>

@@ -2,12 +2,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject } from "../../frame/page/app-state";
 import { setCurrentRoute } from "../../frame/page/current-route";
-import { connectFeatures } from "../../frame/page/features";
 import { render } from "../../frame/page/render";
 import { els } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TrashListItem } from "../../wiki/common/trash-records";
-import { overviewFeatures } from "./overview-features";
+import { overviewViews } from "./overview-features";
 
 const { fs } = vi.hoisted(() => {
   const fs = {
@@ -24,7 +24,7 @@ const { fs } = vi.hoisted(() => {
 });
 
 loadMainWindowPage();
-connectFeatures({ overview: overviewFeatures });
+connectFeatures({ views: overviewViews });
 
 const entry = (name: string): TrashListItem => ({
   trashRelPath: `${name}.md`,

@@ -20,8 +20,8 @@ export function followPluginEvents(host: PluginHost, { refreshPluginUi }: Plugin
   pluginsApi.onChanged(() => {
     void refreshPluginUi();
     // The plugin that brought the shown design may be gone.
-    if (features.looks.activePackKey() !== null) {
-      void features.looks.syncPackDesign(state.project.config, { force: true });
+    if (features.packs.activePackKey() !== null) {
+      void features.packs.syncPackDesign(state.project.config, { force: true });
     }
   });
   pluginsApi.onOpenNote(async ({ relPath }) => {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import * as session from "../../editor/page/note-session";
-import { connectFeatures } from "../../frame/page/features";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
 import { setPanelNoteTitle, setPluginLists } from "./plugin-lists";
@@ -45,7 +45,7 @@ const given = (member: ReturnType<typeof vi.fn>) => member.mock.lastCall?.[0];
 const toast = () => document.querySelector(".update-toast-message")?.textContent;
 
 loadMainWindowPage();
-connectFeatures({ note: { renderNote } });
+connectFeatures({ views: { "note/": { classic: renderNote } } });
 wirePlugins(parts);
 
 beforeEach(() => {

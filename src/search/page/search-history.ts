@@ -1,12 +1,11 @@
 // The terms that were searched for last; each wiki keeps its own.
 import { setProjectSetting } from "../../frame/page/filesystem";
-import { state } from "../../frame/page/state";
+import { wikiSetting } from "../../frame/page/live-config";
 
 const MAX_SEARCH_HISTORY = 10;
 
 export function getSearchHistory(): string[] {
-  const history = state.project.config?.searchHistory;
-  return Array.isArray(history) ? history.map(String) : [];
+  return wikiSetting("searchHistory").map(String);
 }
 
 /** Moves the term to the front. */

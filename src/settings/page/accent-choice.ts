@@ -1,11 +1,16 @@
 // The accent colour of the design that is on: eleven palettes and a colour of one's own. Each design
 // keeps its own accent.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { type AccentChoice, features } from "../../frame/page/features";
 import { wikiSetting } from "../../frame/page/live-config";
 import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/wiki-look";
 import { t } from "../../i18n/page/i18n";
-import { ACCENT_PALETTES, ACCENT_SWATCH_ORDER, accentColors } from "../../looks/common/accents";
+import {
+  ACCENT_PALETTES,
+  ACCENT_SWATCH_ORDER,
+  type AccentChoice,
+  accentColors,
+} from "../../looks/common/accents";
+import * as looks from "../../looks/page/theme";
 import { row, textInput } from "./settings-controls";
 import { ICONS } from "./settings-icons";
 import type { UpdateSetting } from "./settings-section";
@@ -33,7 +38,6 @@ export function accentRow(): string {
 }
 
 export function wireAccent(el: HTMLElement, updateSetting: UpdateSetting): void {
-  const { looks } = features;
   const swatches = find(el, "stAccentSwatches");
   const picker = find<HTMLInputElement>(el, "stCustomColorInput");
   const hexField = find<HTMLInputElement>(el, "stHexInput");

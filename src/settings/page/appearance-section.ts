@@ -1,11 +1,11 @@
 // How the main window looks: its design, and the colour, mode and sizes that every design follows.
-import { features } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
 import {
   READING_WIDTH_PRESETS,
   SIDEBAR_DENSITY_PRESETS,
   THEME_MODE_PRESETS,
 } from "../../looks/common/presets";
+import * as looks from "../../looks/page/theme";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
 import { accentRow, wireAccent } from "./accent-choice";
@@ -16,7 +16,6 @@ import { presetLabel } from "./settings-texts";
 import { onSegmentChange, onToggle } from "./settings-wiring";
 
 export const renderAppearanceSection: RenderSection = (el, config, updateSetting, context) => {
-  const { looks } = features;
   el.innerHTML =
     designGrid() +
     pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config));

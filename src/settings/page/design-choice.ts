@@ -1,12 +1,13 @@
 // The cards of the designs, each with a small drawing of it. A click puts a design on at once.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { features } from "../../frame/page/features";
 import { setProjectSetting } from "../../frame/page/filesystem";
 import { runWithViewTransition } from "../../frame/page/motion";
 import { activeUiDesign } from "../../frame/page/render";
 import { state } from "../../frame/page/state";
-import { resolveUiDesign, UI_DESIGNS, type UiDesign } from "../../frame/page/ui-design";
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { resolveUiDesign, UI_DESIGNS, type UiDesign } from "../../looks/common/ui-design";
+import * as looks from "../../looks/page/theme";
+import { applyUiDesign } from "../../looks/page/ui-design";
 import { feedbackLine } from "./settings-controls";
 import type { SectionContext } from "./settings-section";
 import { find, setFeedback } from "./settings-wiring";
@@ -91,8 +92,7 @@ async function chooseDesign(
 }
 
 function wear(design: UiDesign): void {
-  const { looks } = features;
-  looks.applyUiDesign(design);
+  applyUiDesign(design);
   looks.applyAccentPalette(...looks.resolveAccentForDesign(state.project.config, design));
 }
 

@@ -4,9 +4,9 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 
 const lockAppNow = vi.fn(async () => ({ locked: false }));
 vi.stubGlobal("vrelkaAPI", { lockAppNow });
-const { setAppChromeInert } = await import("../../frame/page/app-lock-chrome");
+const { isPageLocked, setPageLocked } = await import("../../frame/page/page-lock");
 const { setProject } = await import("../../frame/page/app-state");
-const { isAppLockActive, waitForUnlock } = await import("./lock-screen");
+const { waitForUnlock } = await import("./lock-screen");
 
 const find = (id: string) => document.getElementById(id) as HTMLInputElement;
 const inert = () => document.querySelectorAll("[inert]").length;
@@ -17,10 +17,10 @@ test("a lock that the back end doesn't confirm is taken back, but never at the s
   expect(lockAppNow).not.toHaveBeenCalled();
 
   void waitForUnlock({ force: true });
-  expect(isAppLockActive()).toBe(true);
+  expect(isPageLocked()).toBe(true);
   await vi.waitFor(() => expect(document.querySelector(".prompt-title")).not.toBeNull());
   expect(document.querySelector(".prompt-title")?.textContent).toBe("Sperren fehlgeschlagen");
-  expect([isAppLockActive(), find("lockScreen").hidden]).toEqual([false, true]);
+  expect([isPageLocked(), find("lockScreen").hidden]).toEqual([false, true]);
   document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
   expect(inert()).toBe(0);
 
@@ -34,6 +34,6 @@ test("a lock that the back end doesn't confirm is taken back, but never at the s
     true,
     true,
   ]);
-  expect([isAppLockActive(), inert() > 0, unlocked.mock.calls.length]).toEqual([true, true, 0]);
-  setAppChromeInert(false);
+  expect([isPageLocked(), inert() > 0, unlocked.mock.calls.length]).toEqual([true, true, 0]);
+  setPageLocked(false);
 });

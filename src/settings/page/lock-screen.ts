@@ -2,30 +2,25 @@
 
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
-import { setAppChromeInert } from "../../frame/page/app-lock-chrome";
 import { focusContent } from "../../frame/page/content-focus";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
 import { wikiSetting } from "../../frame/page/live-config";
+import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { t } from "../../i18n/page/i18n";
 import type { AppLockVerifyResult } from "../../shell/common/channels";
 import { lockPauseMs } from "../../shell/common/lock-pause";
 
-/** Handlers that listen on the whole document ask for this: no inert element keeps keys from them. */
-let appLockActive = false;
 let lockFocusReturnTarget: HTMLElement | null = null;
 /** Wrong passwords since the last unlocking, as the back end counts them too. */
 let failures = 0;
 
-export const isAppLockActive = (): boolean => appLockActive;
-
 /** Completes after the correct password, and at once without an enabled lock or while locked. */
 export async function waitForUnlock({ force = false } = {}): Promise<void> {
-  if (appLockActive || !(force || isLockEnabled())) return;
+  if (isPageLocked() || !(force || isLockEnabled())) return;
   lockFocusReturnTarget = focusedElement();
-  appLockActive = true;
-  setAppChromeInert(true);
+  setPageLocked(true);
   // The edit menu could still copy what is selected.
   getSelection()?.removeAllRanges();
   void saveNow(currentOnSaved, currentOnSaveError);
@@ -37,14 +32,14 @@ export async function waitForUnlock({ force = false } = {}): Promise<void> {
   showLockScreen();
   await correctPassword();
   screenPart("lockScreen").hidden = true;
-  release();
+  setPageLocked(false);
   giveFocusBack();
 }
 
 /** A lock screen would claim a protection that does not exist, unless it never opens again. */
 async function handleLockAcknowledgementFailure({ force }: { force: boolean }): Promise<void> {
   if (force) {
-    release();
+    setPageLocked(false);
     await showMessageDialog({ title: t("app.lock.failedTitle"), message: t("app.lock.failed") });
     return;
   }
@@ -147,11 +142,6 @@ async function countDown(pauseMs: number): Promise<void> {
 
 function showError(text: string): void {
   screenPart("lockScreenError").textContent = text;
-}
-
-function release(): void {
-  appLockActive = false;
-  setAppChromeInert(false);
 }
 
 function giveFocusBack(): void {

@@ -1,4 +1,5 @@
 // The one place to set up the sync, to run it and to decide its conflicts.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import {
   closeManagedDialogs,
@@ -7,9 +8,9 @@ import {
   showConfirmDialog,
 } from "../../frame/page/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
 import { adoptConfig } from "../../frame/page/live-config";
+import { isPageLocked } from "../../frame/page/page-lock";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
 import type {
@@ -39,7 +40,7 @@ const PILLS = {
 let syncConfirmedThisSession = false;
 
 export async function openSyncSettingsModal(): Promise<void> {
-  if (features.lock.isAppLockActive()) return;
+  if (isPageLocked()) return;
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
   const { syncApi } = vrelkaAPI;
   let settings: SyncSettingsView;
@@ -54,7 +55,7 @@ export async function openSyncSettingsModal(): Promise<void> {
     return;
   }
   adoptConfig(settings.config);
-  if (features.lock.isAppLockActive()) return;
+  if (isPageLocked()) return;
   // A second click may have been faster than the answer.
   closeManagedDialogs(".sync-overlay", { restoreFocus: false });
 

@@ -1,12 +1,14 @@
 // Shows in the title bar, on the sync button and in the status bar what the sync is doing.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
+import { wikiSetting } from "../../frame/page/live-config";
 import { refreshAll } from "../../frame/page/refresh";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
-import { els, state } from "../../frame/page/state";
+import { els } from "../../frame/page/state";
 import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
-import type { SyncProgress, SyncSettings, SyncStatus } from "../common/records";
+import type { SyncProgress, SyncStatus } from "../common/records";
 
 const ONE_MINUTE = 60_000;
 const DOT_CLASSES = ["is-ok", "is-syncing", "is-error", "is-offline"];
@@ -91,8 +93,7 @@ function titlebarAppearance(status: SyncStatus | null): Appearance {
   if (status?.state === "conflicts") {
     return { className: "is-error", text: t("app.sync.conflicts") };
   }
-  const settings = state.project.config?.sync as SyncSettings | undefined;
-  if (!settings?.url?.trim()) {
+  if (!wikiSetting("sync").url.trim()) {
     return { className: "is-offline", text: t("app.sync.notConfigured") };
   }
   if (!status?.lastSyncAt) {

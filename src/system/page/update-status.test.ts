@@ -12,7 +12,7 @@ const { loadMainWindowPage } = await import("../../frame/page/test-page");
 const { relabelUpdateStatus, updateToastState, wireUpdateControls } = await import(
   "../../frame/page/update-toast"
 );
-const { connectFeatures } = await import("../../frame/page/features");
+const { connectFeatures } = await import("../../frame/page/test-features");
 const { setLanguage } = await import("../../i18n/page/i18n");
 const { applyCentralUpdateStatus, checkForUpdateAndRender, checkForUpdateOnRequest } = await import(
   "./update-status"

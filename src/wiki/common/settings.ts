@@ -15,6 +15,11 @@ export interface WikiSetting<Value> {
   readonly accepts: (value: unknown) => boolean;
 }
 
+interface ScrollPosition {
+  editor: number;
+  preview: number;
+}
+
 export const WIKI_SETTINGS = {
   wikiName: setting(["settings"], ""),
   language: setting(["settings"], ""),
@@ -25,7 +30,7 @@ export const WIKI_SETTINGS = {
   uiDesign: setting(["window"], "classic"),
   accentKey: setting(["settings"], "orange"),
   customAccentColor: setting(["settings"], ""),
-  designAccents: setting(["settings"], {} as Record<string, unknown>),
+  designAccents: setting(["settings"], {} as Readonly<Record<string, unknown>>),
   packDesign: setting(["window"], null as unknown, () => true),
   packReopenSidebar: setting(["window"], false),
   sidebarDensity: choice(["settings"], "standard", "kompakt", "gross"),
@@ -40,9 +45,9 @@ export const WIKI_SETTINGS = {
   d4NotesColumnWidth: setting(["window"], null as number | null, isBetween(180, 520)),
   splitEditorWidth: setting(["window"], null as number | null, isBetween(0, Number.MAX_VALUE)),
   categoryStartupBehavior: choice(["settings"], "closed", "restore", "topLevelOpen", "allOpen"),
-  savedCollapsedGroups: setting(["window"], null as string[] | null, Array.isArray),
-  childOrder: setting(["request"], {} as Record<string, unknown>),
-  categoryIcons: setting(["request"], {} as Record<string, unknown>),
+  savedCollapsedGroups: setting(["window"], null as readonly string[] | null, Array.isArray),
+  childOrder: setting(["request"], {} as Readonly<Record<string, unknown>>),
+  categoryIcons: setting(["request"], {} as Readonly<Record<string, unknown>>),
 
   editor: setting(["settings"], {
     /** In seconds; 0 switches it off. */
@@ -58,24 +63,27 @@ export const WIKI_SETTINGS = {
   }),
   viewMode: choice(["settings", "window"], "split", "editor", "preview"),
   syncScrollEnabled: setting(["window"], true),
-  noteScrollPositions: setting(["window"], {} as Record<string, unknown>),
-  customTemplates: setting(["window"], [] as unknown[]),
-  iconFavorites: setting(["window"], [] as unknown[]),
-  iconRecent: setting(["window"], [] as unknown[]),
-  recentWikilinkTargets: setting(["window"], [] as unknown[]),
-  searchHistory: setting(["window"], [] as unknown[]),
+  noteScrollPositions: setting(
+    ["window"],
+    {} as Readonly<Record<string, ScrollPosition | undefined>>,
+  ),
+  customTemplates: setting(["window"], [] as readonly unknown[]),
+  iconFavorites: setting(["window"], [] as readonly string[]),
+  iconRecent: setting(["window"], [] as readonly string[]),
+  recentWikilinkTargets: setting(["window"], [] as readonly string[]),
+  searchHistory: setting(["window"], [] as readonly unknown[]),
 
-  dashboardFeatureTipVersionsSeen: setting(["window"], [] as unknown[]),
+  dashboardFeatureTipVersionsSeen: setting(["window"], [] as readonly unknown[]),
   dashboardTipCompletedCycles: setting(["window"], 0),
-  dashboardTipCycleRemaining: setting(["window"], [] as unknown[]),
-  dashboardTipFirstStepsSeen: setting(["window"], [] as unknown[]),
+  dashboardTipCycleRemaining: setting(["window"], [] as readonly unknown[]),
+  dashboardTipFirstStepsSeen: setting(["window"], [] as readonly unknown[]),
 
   backupPath: setting(["settings"], ""),
   /** 0 switches automatic backups off. */
   backupIntervalDays: setting(["settings"], 1),
   sync: setting(["request"], { url: "", username: "" }),
   incoming: setting(["settings"], { showInSidebar: true }),
-  webClipper: setting(["settings"], {} as Record<string, unknown>),
+  webClipper: setting(["settings"], {} as Readonly<Record<string, unknown>>),
 };
 
 export type SettingKey = keyof typeof WIKI_SETTINGS;

@@ -1,8 +1,9 @@
 // The pictures of the icon library: the wiki's favourites, those that were used last, and all by
 // category.
+
 import { element } from "../../../frame/page/element";
 import { setProjectSetting } from "../../../frame/page/filesystem";
-import { state } from "../../../frame/page/state";
+import { wikiSetting } from "../../../frame/page/live-config";
 import { getLanguage, t } from "../../../i18n/page/i18n";
 import type { IconLibraryEntry } from "../../common/icon-library";
 import type { PickerActions, PickerSection, PickerTab } from "./picker-tab";
@@ -14,8 +15,8 @@ const MOST_RECENT = 12;
 export function createLibraryTab(library: Library, actions: PickerActions): PickerTab {
   const { ICON_CATEGORIES, ICON_LIBRARY, iconCategoryLabel, iconLabel } = library;
   const language = getLanguage();
-  let favourites = storedIds("iconFavorites");
-  let recent = storedIds("iconRecent");
+  let favourites = wikiSetting("iconFavorites");
+  let recent = wikiSetting("iconRecent");
 
   const cell = (entry: IconLibraryEntry) => {
     const { id } = entry;
@@ -92,12 +93,7 @@ function starButton(id: string, label: string, isFavourite: boolean): HTMLButton
   );
 }
 
-function storedIds(key: "iconFavorites" | "iconRecent"): string[] {
-  const stored = state.project.config?.[key];
-  return Array.isArray(stored) ? stored : [];
-}
-
-async function storeIds(favourites: string[], recent: string[]): Promise<void> {
+async function storeIds(favourites: readonly string[], recent: readonly string[]): Promise<void> {
   try {
     await setProjectSetting("iconFavorites", favourites);
     await setProjectSetting("iconRecent", recent);

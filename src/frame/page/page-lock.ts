@@ -22,8 +22,11 @@ const USABLE = "#lockScreen, #appTitlebar, [data-above-lock]";
 const appLockInertedElements = new Set<Element>();
 let appLockBodyObserver: MutationObserver | null = null;
 
+/** Listeners on the whole document ask: no inert element keeps keys and clicks from them. */
+export const isPageLocked = (): boolean => document.body.classList.contains("app-locked");
+
 /** Every locking and unlocking comes through here. */
-export function setAppChromeInert(locked: boolean): void {
+export function setPageLocked(locked: boolean): void {
   document.body.classList.toggle("app-locked", locked);
   if (locked) {
     lockPage();

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { setAppChromeInert } from "./app-lock-chrome";
+import { setPageLocked } from "./page-lock";
 import { els } from "./state";
 import { loadMainWindowPage } from "./test-page";
 
@@ -9,7 +9,7 @@ test("the lock takes the page out of use, and gives back exactly what it took", 
   const inertIds = () => [...document.querySelectorAll("[inert]")].map(({ id }) => id);
   els.overlay.setAttribute("inert", "");
 
-  setAppChromeInert(true);
+  setPageLocked(true);
   const toast = document.createElement("div");
   toast.id = "toast";
   const question = document.createElement("div");
@@ -29,6 +29,6 @@ test("the lock takes the page out of use, and gives back exactly what it took", 
     "lockScreenUnlock",
   ]);
 
-  setAppChromeInert(false);
+  setPageLocked(false);
   expect(inertIds()).toEqual(["overlay"]);
 });
