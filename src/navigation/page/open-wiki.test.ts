@@ -41,7 +41,7 @@ beforeEach(async () => {
 });
 
 /** Presses the button of the next dialog, whose title it answers. */
-async function press(action: "ok" | "cancel"): Promise<string | null> {
+async function press(action: "ok" | "discard"): Promise<string | null> {
   const button = await vi.waitFor(() => {
     const found = document.querySelector<HTMLElement>(`.prompt-overlay [data-action="${action}"]`);
     return found ?? expect.fail("no dialog");
@@ -54,7 +54,7 @@ async function press(action: "ok" | "cancel"): Promise<string | null> {
 test("a cancelled choice of a folder gives nothing up, although the user agreed to", async () => {
   api.selectDirectory.mockResolvedValue(null);
   const done = handleMenuOpenProjectRequest();
-  expect(await press("ok")).toBe("Änderungen konnten nicht gespeichert werden");
+  expect(await press("discard")).toBe("Änderungen konnten nicht gespeichert werden");
   await done;
   expect([holdsUnsavedWork(), session.getOpenRelPath()]).toEqual([true, "a.md"]);
 });
@@ -63,7 +63,7 @@ test("a wiki that is gone is taken off the list when the user wants that", async
   const gone = { ok: false, reason: "missing", message: "Der Ordner fehlt." };
   api.knownProjects.switchTo.mockResolvedValue(gone);
   const done = switchToKnownWiki({ ...other, status: "missing" });
-  await press("ok");
+  await press("discard");
   await vi.waitFor(() => expect(api.knownProjects.switchTo).toHaveBeenCalled());
   // A second request while the first one asks.
   await handleMenuOpenProjectRequest();
@@ -78,7 +78,7 @@ test("a folder without a wiki becomes one only through the set-up window", async
   const inspected = { status: "no-wiki", path: "/leer", writable: true, entryCount: 0 };
   api.knownProjects.inspectFolder.mockResolvedValue({ ...inspected, message: "Kein Wiki." });
   const done = handleMenuOpenProjectRequest();
-  await press("ok");
+  await press("discard");
   expect(await press("ok")).toBe("Noch kein Wiki in diesem Ordner");
   await done;
   expect(api.knownProjects.createInFolder).toHaveBeenCalledWith("/leer");
