@@ -21,6 +21,7 @@ import {
   tooBigMessage,
   writeRemoteFile,
 } from "./remote-files";
+import { rememberSent, type SentTexts } from "./sent-texts";
 import { archiveDiscardedContentToTrash } from "./side-copies";
 import type { Decision } from "./sync-classify";
 import type { ManifestEntry } from "./sync-manifest";
@@ -49,6 +50,8 @@ export interface SyncPlace {
   madeFolders: Set<string>;
   /** So much is missing in the wiki that it may be an accident, and the server has the last copy. */
   keepsDeleted: boolean;
+  /** From syncs that broke off. */
+  sent: SentTexts;
 }
 
 /** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
@@ -143,6 +146,7 @@ async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   const localPath = resolveSyncLocalPath(projectPath, path);
   if (!readLocalState(localPath)) return changedHere(place, file);
   const content = readFileSync(localPath);
+  rememberSent(projectPath, file.key, content);
   const written = await writeRemoteFile(client, remotePath, content, file.remote);
   if (written) return { entry: entryOf(file.local, written) };
   const remote = await readRemoteState(client, remotePath);

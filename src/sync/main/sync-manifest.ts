@@ -95,9 +95,13 @@ function readProgress(projectPath: string, manifest: string): [string, ManifestE
   return finished;
 }
 
-/** In the profile, since every change in the wiki would concern backups and other programs. */
 function progressPath(projectPath: string): string {
-  const name = `${digestOf(projectPath).slice(0, 16)}.jsonl`;
+  return profilePathOf(projectPath, "done");
+}
+
+/** In the profile, since every change in the wiki would concern backups and other programs. */
+export function profilePathOf(projectPath: string, kind: "done" | "sent"): string {
+  const name = `${digestOf(projectPath).slice(0, 16)}.${kind}.jsonl`;
   return join(dirname(getAppStatePath()), "sync-progress", name);
 }
 

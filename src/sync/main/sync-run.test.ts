@@ -230,12 +230,15 @@ describe.each([
         breakOnce(() => requests++ === cut, how);
         await sync(one).catch(() => {});
         server.onRequest = undefined;
+        // The server may have taken them already.
+        write(one, "A/alt.md", `Fassung ${cut}, weitergeschrieben`);
+        write(one, `B/neu ${cut}.md`, "neu und weitergeschrieben");
         expect((await sync(one)).conflicts).toEqual([]);
         expect((await sync(other)).conflicts).toEqual([]);
         expect(notesOf(one)).toEqual({
-          "A/alt.md": `Fassung ${cut}`,
+          "A/alt.md": `Fassung ${cut}, weitergeschrieben`,
           "A/bleibt.md": "b",
-          [`B/neu ${cut}.md`]: "neu",
+          [`B/neu ${cut}.md`]: "neu und weitergeschrieben",
           "vom anderen.md": `Nummer ${cut}`,
         });
         expect(notesOf(other)).toEqual(notesOf(one));

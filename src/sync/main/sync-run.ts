@@ -13,6 +13,7 @@ import {
   recordedState,
   statusOf,
 } from "./remote-files";
+import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
   describeClash,
@@ -96,7 +97,8 @@ export async function performSyncAll(
   const manifest = new Map(files.flatMap(({ key, entry }) => (entry ? [[key, entry]] : [])));
   const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files);
-  const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted };
+  const sent = readSent(projectPath);
+  const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
   const nextTurn = takeTurns();
   try {
     for (const [done, file] of others.entries()) {
@@ -119,6 +121,7 @@ export async function performSyncAll(
     throw error;
   }
   saveManifest(projectPath, manifest, target);
+  forgetSent(projectPath);
   await describeDifferences(client, projectPath, result.conflicts);
   return result;
 }
@@ -142,13 +145,15 @@ async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
   const localChanged = local !== null && entry !== null && isLocalChanged(local, entry);
   const remoteChanged = Boolean(remote && entry && !isSameState(remote, recordedState(entry)));
   const needsComparison = local && remote && (!entry || (localChanged && remoteChanged));
+  const comparison = needsComparison ? await compareContent(place, file) : "different";
+  if (comparison === "sent") return { action: "upload" };
   return classifyFile({
     localExists: local !== null,
     remoteExists: remote !== null,
     hasManifestEntry: entry !== null,
     localChanged,
     remoteChanged,
-    contentIdentical: needsComparison ? await hasSameContent(place, file) : false,
+    contentIdentical: comparison === "same",
   });
 }
 
@@ -158,15 +163,22 @@ function isLocalChanged(local: LocalState, entry: ManifestEntry): boolean {
   return local.size !== entry.localSize || !(difference <= 1);
 }
 
-async function hasSameContent(place: SyncPlace, file: SyncFile): Promise<boolean> {
-  const { path, remotePath, local, remote } = file;
-  if (isOversizedRemote(remote) || (remote?.size && remote.size !== local?.size)) return false;
+/** "sent" means that the server still holds an earlier text from here. */
+async function compareContent(
+  place: SyncPlace,
+  file: SyncFile,
+): Promise<"same" | "sent" | "different"> {
+  const { key, path, remotePath, local, remote } = file;
+  const isOtherSize = remote?.size && remote.size !== local?.size;
+  if (isOversizedRemote(remote) || (isOtherSize && !place.sent.has(key))) return "different";
   try {
     const content = await readRemoteFile(place.client, remotePath);
-    return content.equals(readFileSync(resolveSyncLocalPath(place.projectPath, path)));
+    const here = readFileSync(resolveSyncLocalPath(place.projectPath, path));
+    if (content.equals(here)) return "same";
+    return wasSent(place.sent, key, content) ? "sent" : "different";
   } catch (error) {
     const isGone = statusOf(error) === 404 || (error as NodeJS.ErrnoException).code === "ENOENT";
-    if (isGone) return false;
+    if (isGone) return "different";
     throw error;
   }
 }

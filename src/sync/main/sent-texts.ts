@@ -1,0 +1,45 @@
+// Remembers what was sent to the server until a sync has ended well. A connection can break, or the
+// application end, after the server has taken a file and before it has said so; the next sync then
+// knows its own text again, however much has been written since.
+import { createHash } from "node:crypto";
+import { appendFileSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { dirname } from "node:path";
+import { profilePathOf } from "./sync-manifest";
+
+/** By key, digests of the texts. */
+export type SentTexts = Map<string, Set<string>>;
+
+export function rememberSent(projectPath: string, key: string, content: Buffer): void {
+  const path = pathOf(projectPath);
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  appendFileSync(path, `${JSON.stringify([key, digestOf(content)])}\n`, { mode: 0o600 });
+}
+
+export function readSent(projectPath: string): SentTexts {
+  const sent: SentTexts = new Map();
+  try {
+    for (const line of readFileSync(pathOf(projectPath), "utf8").trim().split("\n")) {
+      const [key, digest] = JSON.parse(line);
+      sent.set(key, (sent.get(key) ?? new Set()).add(digest));
+    }
+  } catch {
+    // There is none, or its last line was cut off.
+  }
+  return sent;
+}
+
+export function wasSent(sent: SentTexts, key: string, content: Buffer): boolean {
+  return sent.get(key)?.has(digestOf(content)) ?? false;
+}
+
+export function forgetSent(projectPath: string): void {
+  rmSync(pathOf(projectPath), { force: true });
+}
+
+function pathOf(projectPath: string): string {
+  return profilePathOf(projectPath, "sent");
+}
+
+function digestOf(content: Buffer): string {
+  return createHash("sha256").update(content).digest("hex");
+}
