@@ -44,6 +44,8 @@ export async function isBuilt() {
   }
 }
 
+const setting = (name, value = "") => JSON.stringify(process.env[name] ?? value);
+
 export async function build() {
   const { build: bundle, stop } = await import("esbuild");
   const started = new Date();
@@ -56,10 +58,15 @@ export async function build() {
     logLevel: "warning",
     metafile: true,
   };
-  const { version, homepage } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
+  const { version, homepage, catalogues } = JSON.parse(
+    await readFile(join(root, "package.json"), "utf8"),
+  );
   const define = {
     APPLICATION_VERSION: JSON.stringify(version),
     APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
+    // Folders of the catalogues, each ending in "/". Tests build with their own.
+    APPLICATION_DESIGN_CATALOGUE: setting("VRELKA_DESIGN_CATALOGUE", catalogues?.designs),
+    APPLICATION_LANGUAGE_CATALOGUE: setting("VRELKA_LANGUAGE_CATALOGUE", catalogues?.languages),
   };
   const results = await Promise.all([
     bundle({

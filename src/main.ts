@@ -15,6 +15,7 @@ import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { describeFailure } from "./i18n/main/system-errors";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
+import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
@@ -63,6 +64,8 @@ import { requireOpenWiki } from "./wiki/main/project";
 import { wizardRequests } from "./wizard/main/wizard-ipc";
 
 declare const APPLICATION_VERSION: string;
+declare const APPLICATION_DESIGN_CATALOGUE: string;
+declare const APPLICATION_LANGUAGE_CATALOGUE: string;
 
 const SCRIPTS = dirname(fileURLToPath(import.meta.url));
 const APPLICATION = dirname(SCRIPTS);
@@ -90,13 +93,20 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   if (!instanceLock) return;
 
   readAheadLastWiki();
-  const plugins = connectPlugins(() => shell);
+  const plugins = connectPlugins(
+    () => shell,
+    () => packs.refreshLanguages(),
+  );
+  const packs = connectPacks(() => shell, plugins.packs, {
+    designs: APPLICATION_DESIGN_CATALOGUE,
+    languages: APPLICATION_LANGUAGE_CATALOGUE,
+  });
   const desktop = await startDesktop({
     hostScript: join(SCRIPTS, "host.js"),
     pagesFolder: join(SCRIPTS, "pages"),
     dataFolder: join(userData, "pages"),
     automation: commandLine.includes("--automation"),
-    addresses: addresses(() => running, plugins),
+    addresses: addresses(() => running, plugins, packs),
   }).catch(reportStartFailure);
   if (!desktop) return;
   desktop.onLost(endWithoutDesktop);
@@ -137,7 +147,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  startFeatures(shell, system, backups, inbox, plugins);
+  startFeatures(shell, system, backups, inbox, plugins, packs);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
   surviveProcessFailures();
@@ -150,6 +160,7 @@ function startFeatures(
   backups: Backups,
   inbox: Inbox,
   plugins: Plugins,
+  packs: Packs,
 ): void {
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
@@ -192,6 +203,7 @@ function startFeatures(
     }),
     inbox: () => inbox.requests,
     plugins: () => plugins.requests(onProjectConfigLoaded),
+    looks: packs.requests,
     settings: () =>
       settingsRequests({
         desktop: shell.desktop,
@@ -261,11 +273,13 @@ function followLanguage(shell: Shell): void {
 function addresses(
   getShell: () => Shell | undefined,
   { schemes }: Plugins,
+  { segments }: Packs,
 ): DesktopOptions["addresses"] {
   return {
     segments: {
       "~bytes": receiveBytes,
       attachments: serveAttachments(() => getShell()?.currentProject.path),
+      ...segments,
     },
     schemes,
   };

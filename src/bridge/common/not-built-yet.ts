@@ -1,18 +1,6 @@
 // Channels that pages know and the back end does not answer yet. Whoever builds a piece deletes its
 // lines: a channel that is answered and still stands here does not compile.
-export type NotBuiltYet = Packs | WebClipper;
-
-type Packs =
-  | "i18n:getPacks"
-  | "i18n:exportTemplate"
-  | "i18n:listAvailable"
-  | "i18n:download"
-  | "designs:list"
-  | "designs:getCss"
-  | "designs:getImage"
-  | "designs:listAvailable"
-  | "designs:catalogImage"
-  | "designs:download";
+export type NotBuiltYet = WebClipper;
 
 type WebClipper =
   | "webclip:detectBrowsers"

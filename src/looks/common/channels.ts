@@ -1,16 +1,36 @@
+import type {
+  DesignList,
+  DesignOffer,
+  DesignSheet,
+  LanguageOffer,
+  LanguagePackRecord,
+  PackRefusal,
+} from "./packs";
+
 export interface LooksRequests {
-  "i18n:getPacks": () => unknown;
-  "i18n:exportTemplate": () => unknown;
-  "i18n:listAvailable": () => unknown;
-  "i18n:download": (code: string) => unknown;
-  "designs:list": () => unknown;
-  "designs:getCss": (key: string) => unknown;
-  "designs:getImage": (key: string, index: number) => unknown;
-  "designs:listAvailable": () => unknown;
-  "designs:catalogImage": (pluginId: string, which: unknown) => unknown;
-  "designs:download": (pluginId: string) => unknown;
+  /** Waits until the packs have been read. */
+  "i18n:getPacks": () => LanguagePackRecord[];
+  "i18n:exportTemplate": () =>
+    | { ok: true; dir: string; appCount: number; mainCount: number; pluginCount: number }
+    | (PackRefusal & { dir?: string });
+  "i18n:listAvailable": () => { ok: true; languages: LanguageOffer[] } | PackRefusal;
+  "i18n:download": (
+    code: string,
+  ) => { ok: true; code: string; label: string; enabled: boolean } | PackRefusal;
+  "designs:list": () => DesignList;
+  "designs:getCss": (key: string) => DesignSheet;
+  /** Answers an address on the page's own origin. */
+  "designs:getImage": (key: string, index: number) => { ok: true; image: string } | PackRefusal;
+  "designs:listAvailable": () => { ok: true; designs: DesignOffer[] } | PackRefusal;
+  "designs:catalogImage": (
+    pluginId: string,
+    which: "thumb" | number,
+  ) => { ok: true; image: string } | PackRefusal;
+  "designs:download": (
+    pluginId: string,
+  ) => { ok: true; pluginId: string; label: string; enabled: boolean } | PackRefusal;
 }
 
 export interface LooksEvents {
-  "i18n:packs-changed": unknown;
+  "i18n:packs-changed": LanguagePackRecord[];
 }

@@ -19,6 +19,7 @@ import { type ActivityStore, createActivityStore, type UndoServices } from "./ac
 import { type Approvals, consentDetail, createApprovals } from "./approvals";
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
 import { createPluginNoteCreator } from "./note-creator";
+import { packAccess } from "./pack-access";
 import { createPlanEngine } from "./plan-engine";
 import { createPluginGate, type PluginGate } from "./plugin-gate";
 import {
@@ -59,10 +60,16 @@ export interface PluginSystem {
 export interface Plugins {
   services: Pick<ShellServices, "cancelPendingPluginWork">;
   schemes: Record<string, AddressHandler>;
+  /** Raises an error before the requests have been made. */
+  packs(): ReturnType<typeof packAccess>;
   requests(onProjectConfigLoaded: ProjectConfigListener): AnswersOf<"plugins">;
 }
 
-export function connectPlugins(getShell: () => Shell): Plugins {
+export function connectPlugins(
+  getShell: () => Shell,
+  /** Runs after every change of plugins, and is waited for. */
+  onPluginsChanged: () => Promise<void>,
+): Plugins {
   let system: PluginSystem | undefined;
   return {
     services: { cancelPendingPluginWork: () => system?.approvals.cancelForProjectSwitch() },
@@ -76,9 +83,13 @@ export function connectPlugins(getShell: () => Shell): Plugins {
         return { status, contentType, headers: others, body };
       },
     },
+    packs() {
+      if (!system) throw new Error("The plugin system has not started.");
+      return packAccess(system);
+    },
     requests(onProjectConfigLoaded) {
       system = createPluginSystem(getShell(), onProjectConfigLoaded);
-      return pluginRequests(system);
+      return pluginRequests(system, onPluginsChanged);
     },
   };
 }

@@ -82,11 +82,13 @@ test("a server that is not there, too slow or too talkative is told apart", asyn
   await expect(network.fetch(as("one"), { url: `${url}long` })).rejects.toMatchObject({
     code: "TOO_LARGE",
   });
-  for (const server of servers) await new Promise((resolve) => server.close(resolve));
-  await expect(network.fetch(as("one"), { url })).rejects.toMatchObject({
+  expect(network.activeCount()).toBe(0);
+
+  const gone = await serve(() => {});
+  await new Promise((resolve) => servers.at(-1)?.close(resolve));
+  await expect(gone.network.fetch(gone.as("one"), { url: gone.url })).rejects.toMatchObject({
     message: "Der Server ist nicht erreichbar (ECONNREFUSED).",
   });
-  expect(network.activeCount()).toBe(0);
 });
 
 test("a character that arrives in two pieces is passed on whole, and a stream ends once", async () => {

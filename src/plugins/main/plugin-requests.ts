@@ -21,7 +21,10 @@ import { installPluginFlow } from "./plugin-install";
 const TASK_CALENDAR = "aufgaben-kalender";
 const HANDBOOK = "PLUGIN-ENTWICKLUNG";
 
-export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
+export function pluginRequests(
+  system: PluginSystem,
+  onPluginsChanged: () => Promise<void>,
+): AnswersOf<"plugins"> {
   const { shell, manager, approvals, resources, activity } = system;
   const send: typeof sendEvent extends (window: never, ...rest: infer Rest) => void
     ? (...rest: Rest) => void
@@ -33,6 +36,11 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
     approvals.cancelOf(id);
   }
 
+  async function changed(id: string): Promise<void> {
+    send("plugins:changed", { id });
+    await onPluginsChanged();
+  }
+
   return {
     "dashboard:taskSummary": fromMainWindow([], () => summarizeTasks(system)),
     "plugins:list": fromMainWindow([], manager.list),
@@ -42,7 +50,7 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
     "plugins:setEnabled": fromMainWindow([anyValue, anyValue], async (id, enabled) => {
       const result = await manager.setEnabled(id, enabled);
       if (!enabled || !result.ok || result.status !== "enabled") endWork(String(id));
-      send("plugins:changed", { id: String(id) });
+      await changed(String(id));
       return result;
     }),
     "plugins:install": fromMainWindow([], () =>
@@ -54,15 +62,15 @@ export function pluginRequests(system: PluginSystem): AnswersOf<"plugins"> {
           await manager.revoke(id);
           endWork(id);
         },
-        onInstalled: ({ id }) => send("plugins:changed", { id }),
+        onInstalled: ({ id }) => changed(id),
       }),
     ),
-    "plugins:uninstall": fromMainWindow([anyValue], (id) => {
+    "plugins:uninstall": fromMainWindow([anyValue], async (id) => {
       endWork(String(id));
       const result = manager.uninstall(id);
       if (result.ok) {
         forgetStorage(result.id);
-        send("plugins:changed", { id: result.id });
+        await changed(result.id);
       }
       return result;
     }),

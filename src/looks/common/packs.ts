@@ -1,0 +1,78 @@
+// What pages learn of designs and languages that come from packs.
+import type { DesignLayout } from "../../plugins/common/records";
+
+export type { DesignLayout };
+
+/** A design is known by its plugin and its own identifier, joined by a colon. */
+export interface DesignPackRecord {
+  key: string;
+  pluginId: string;
+  id: string;
+  label: string;
+  description: string;
+  layout: DesignLayout;
+  version: string;
+  previewCount: number;
+  /** An address on the page's own origin. */
+  thumb: string | null;
+}
+
+export interface DesignList {
+  ok: true;
+  /** False hides everything about packs. */
+  masterEnabled: boolean;
+  /** False where no further designs can be had. */
+  hasCatalogue: boolean;
+  designs: DesignPackRecord[];
+}
+
+export interface PackRefusal {
+  ok: false;
+  error: string;
+  detail?: string;
+  message?: string;
+}
+
+export type DesignSheet =
+  { ok: true; key: string; label: string; layout: DesignLayout; css: string } | PackRefusal;
+
+export interface DesignOffer {
+  pluginId: string;
+  label: string;
+  description: string;
+  version: string;
+  size: number;
+  previewCount: number;
+  hasThumb: boolean;
+  installedVersion: string | null;
+  enabled: boolean;
+}
+
+export interface LanguageOffer {
+  code: string;
+  label: string;
+  flag: string;
+  version: string;
+  /** In percent. */
+  coverage: number | null;
+  installedVersion: string | null;
+  enabled: boolean;
+}
+
+/** An installed and checked language, with its texts. */
+export interface LanguagePackRecord {
+  pluginId: string;
+  code: string;
+  label: string;
+  flag: string;
+  locale: string;
+  spellcheck: string | null;
+  /** From 0 to 1. */
+  coverage: number;
+  droppedCount: number;
+  entryCount: number;
+  totalCount: number;
+  appEntries: Record<string, string>;
+  mainEntries: Record<string, string>;
+  pluginEntries: Record<string, string>;
+}

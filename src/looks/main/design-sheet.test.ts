@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { buildScopedCss, MAX_CSS_BYTES } from "./design-sheet";
+
+const KEY = "pack:one";
+const reasonOf = (css: string, key = KEY) => {
+  try {
+    buildScopedCss(css, key);
+  } catch (error) {
+    return (error as Error).message;
+  }
+  return "accepted";
+};
+
+test.each([
+  ["a{color:red}", "accepted"],
+  ["/* !important */ a{color:red}", "accepted"],
+  ['a{content:"!important"}', "important"],
+  ["a{background:url( data:image/png;base64,AA== )}", "accepted"],
+  ["a{background:url(data:text/html,x)}", "external-url"],
+  ["a{background:url(x.png)}", "external-url"],
+  ['a{background:url("https://x.test/")}', "external-url"],
+  ["a{background:url(a b)}", "bad-url"],
+  ["a{background:url(javascript:x)}", "script"],
+  ["a{background:u\\72l(x)}", "escape-outside-string"],
+  ['a{content:"\\201C"}', "accepted"],
+  ['a{content:"x\n"}', "newline-in-string"],
+  ['a{content:"x\\\n"}', "newline-in-string"],
+  ['a{content:"x}', "unclosed-string"],
+  ["a{color:red", "unbalanced"],
+  ["a{color:red}}", "unbalanced"],
+  ["a{color:red} b", "trailing-text"],
+  ['@import "x";', "statement-without-block"],
+  ["@page{margin:0}", "at-rule-page"],
+  ["a{position:sticky}", "accepted"],
+  ["a{position:fixed}", "position"],
+  ["a{position:env(x,fixed)}", "position"],
+  ["a{background-position:calc(1px + 2px)}", "accepted"],
+  ["a{object-position:var(--x)}", "position"],
+  [".position:not(b){color:red}", "accepted"],
+  ["a{z-index:60}", "accepted"],
+  ["a{z-index:-500}", "accepted"],
+  ["a{z-index:+70}", "z-index"],
+  ["a{z-index:061}", "z-index"],
+  ["a{z-index:pow(10,4)}", "z-index"],
+  ["a{z-index:env(x,9999)}", "z-index"],
+  ["a{color:red}</style>", "markup"],
+  ["a\f{color:red}", "control-characters"],
+])("%j: %s", (css, expected) => expect(reasonOf(css)).toBe(expected));
+
+test("rules are confined to their design, except those that can't stand inside a scope", () => {
+  const css = buildScopedCss(
+    "\ufeff@-webkit-keyframes x{from{top:0}} body.theme-light .shell{color:red}\n@media print{a{b:c}}",
+    KEY,
+  );
+  expect(css.split("\n")).toEqual([
+    "@-webkit-keyframes x{from{top:0}}",
+    expect.stringMatching(
+      /^@scope \(body\[data-pack-design="pack:one"\]\) to \(.*\.lock-screen\) \{$/,
+    ),
+    ":where(:root, :scope) {",
+    "body.theme-light .shell{color:red}",
+    "@media print{a{b:c}}",
+    "}",
+    "}",
+  ]);
+  expect(buildScopedCss("", KEY)).toBe("");
+  expect(reasonOf("a{}", "Pack:one")).toBe("bad-key");
+  expect(reasonOf(" ".repeat(MAX_CSS_BYTES + 1))).toBe("too-large");
+});

@@ -1,0 +1,173 @@
+// Checks the style sheet of a design pack and confines it to its design. It must read the text exactly
+// as the pages' engine will: whatever could be read in two ways is refused or written unambiguously.
+
+export const MAX_CSS_BYTES = 1536 * 1024;
+export const DESIGN_KEY_PATTERN = /^[a-z][a-z0-9-]{1,47}:[a-z][a-z0-9-]{1,31}$/;
+/** What no design may touch: from here on its rules end. */
+export const SCOPE_LIMITS =
+  ".vks-scrim[data-pack-safe], .pd-hover, dialog.design-keep, dialog.design-gallery, .plugin-plan-overlay, .lock-screen";
+
+const ALLOWED_AT_RULES = ["media", "supports", "container", "layer", "keyframes", "font-face"];
+/** They may not stand inside a scope. */
+const HOISTED_AT_RULES = ["keyframes", "font-face"];
+const DATA_URL =
+  /^data:(?:image\/(?:png|jpeg|webp|gif|svg\+xml)|font\/woff2?|application\/font-woff2?)[;,]/i;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
+const CONTROL = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/;
+
+/** Searched in the whole text, strings included; the first match gives the reason. */
+const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
+  [/expression\s*\(/i, "script"],
+  [/-moz-binding/i, "script"],
+  [/(?<![\w-])behavior\s*:/i, "script"],
+  [/@scope\b/i, "scope"],
+  [/!\s*important/i, "important"],
+  [/javascript\s*:/i, "script"],
+  [/vbscript\s*:/i, "script"],
+  [/<\/?style/i, "markup"],
+  [/<!--|-->/, "markup"],
+  [/(?:\b|-webkit-)image-set\s*\(/i, "external"],
+  [/\bsrc\s*\(/i, "external"],
+  [/(?:\b|-webkit-)cross-fade\s*\(/i, "external"],
+  [/\bimage\s*\(/i, "external"],
+  [/position\s*:\s*(?:fixed|var\s*\()/i, "position"],
+  // Some function may always give a value that is not written here.
+  [/(?<![\w.#-])position\s*:[^;{}]*\(/i, "position"],
+  [/z-index\s*:[^;{}]*\(/i, "z-index"],
+  [/z-index\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
+];
+
+export class DesignError extends Error {
+  readonly code: string;
+
+  constructor(code: string, message = code) {
+    super(message);
+    this.code = code;
+  }
+}
+
+/** The text as it applies to this design alone. */
+export function buildScopedCss(text: string, key: string): string {
+  if (typeof text !== "string" || !DESIGN_KEY_PATTERN.test(key)) refuse("bad-key");
+  if (Buffer.byteLength(text) > MAX_CSS_BYTES) refuse("too-large");
+  if (CONTROL.test(text)) refuse("control-characters");
+  const plain = stripComments(text.replace(/^\ufeff/, ""));
+  for (const [pattern, reason] of FORBIDDEN_PATTERNS) if (pattern.test(plain)) refuse(reason);
+  checkEscapesAndUrls(plain);
+
+  const hoisted: string[] = [];
+  const scoped: string[] = [];
+  for (const { head, text: statement } of splitTopLevel(plain)) {
+    const name = head.startsWith("@")
+      ? /^@([a-z-]+)/i
+          .exec(head)?.[1]
+          ?.toLowerCase()
+          .replace(/^-(?:webkit|moz)-/, "")
+      : "";
+    if (name === undefined || (name !== "" && !ALLOWED_AT_RULES.includes(name))) {
+      refuse(`at-rule-${name || "unknown"}`);
+    }
+    (HOISTED_AT_RULES.includes(name ?? "") ? hoisted : scoped).push(statement);
+  }
+  if (scoped.length === 0) return hoisted.join("\n");
+  // Inside a scope a selector only finds what lies below the body, and a rule for the body itself or
+  // for a class on it would match nothing. From the root it finds both, and the limits still hold.
+  const start = `@scope (body[data-pack-design="${key}"]) to (${SCOPE_LIMITS}) {`;
+  return [...hoisted, start, ":where(:root, :scope) {", ...scoped, "}", "}"].join("\n");
+}
+
+function refuse(reason: string): never {
+  throw new DesignError("bad-css", reason);
+}
+
+/** Also puts unquoted addresses into quotes: the engine reads them up to the closing parenthesis. */
+function stripComments(text: string): string {
+  const parts: string[] = [];
+  let position = 0;
+  // Only these begin something that is read in its own way.
+  const special = /["']|\/\*|(?<![\w-])url\(\s*(?!["'\s])/gi;
+  for (let match = special.exec(text); match; match = special.exec(text)) {
+    parts.push(text.slice(position, match.index));
+    const [sign] = match;
+    const start = match.index + sign.length;
+    if (sign === "/*") {
+      const end = text.indexOf("*/", start);
+      if (end === -1) refuse("unclosed-comment");
+      parts.push(" ");
+      position = end + 2;
+    } else if (sign === '"' || sign === "'") {
+      position = endOfString(text, match.index);
+      parts.push(text.slice(match.index, position));
+    } else {
+      const end = text.indexOf(")", start);
+      if (end === -1) refuse("unclosed-url");
+      const value = text.slice(start, end).trim();
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
+      if (value === "" || /[\s"'(\\\x00-\x1f\x7f]/.test(value)) refuse("bad-url");
+      parts.push(`url("${value}")`);
+      position = end + 1;
+    }
+    special.lastIndex = position;
+  }
+  return parts.join("") + text.slice(position);
+}
+
+/** The position behind the closing quote. */
+function endOfString(text: string, start: number): number {
+  const quote = text[start];
+  for (let position = start + 1; position < text.length; position += 1) {
+    const sign = text[position];
+    if (sign === quote) return position + 1;
+    if (sign === "\\") position += 1;
+    if (/[\n\r]/.test(text[position] ?? "")) refuse("newline-in-string");
+  }
+  return refuse("unclosed-string");
+}
+
+function checkEscapesAndUrls(text: string): void {
+  const special = /["'\\]|(?<![\w-])url\(\s*/gi;
+  for (let match = special.exec(text); match; match = special.exec(text)) {
+    const [sign] = match;
+    // Outside of strings an escape could spell a function that nobody here would see.
+    if (sign === "\\") refuse("escape-outside-string");
+    if (sign === '"' || sign === "'") {
+      special.lastIndex = endOfString(text, match.index);
+      continue;
+    }
+    const start = match.index + sign.length;
+    if (!/["']/.test(text[start] ?? "")) refuse("bad-url");
+    const end = endOfString(text, start);
+    if (!DATA_URL.test(text.slice(start + 1, end - 1))) refuse("external-url");
+    special.lastIndex = end;
+  }
+}
+
+function splitTopLevel(text: string): { head: string; text: string }[] {
+  const statements: { head: string; text: string }[] = [];
+  let depth = 0;
+  let start = 0;
+  let brace = 0;
+  const special = /["'{};]/g;
+  for (let match = special.exec(text); match; match = special.exec(text)) {
+    const { index } = match;
+    const [sign] = match;
+    if (sign === '"' || sign === "'") {
+      special.lastIndex = endOfString(text, index);
+    } else if (sign === "{") {
+      if (depth === 0) brace = index;
+      depth += 1;
+    } else if (sign === ";") {
+      if (depth === 0) refuse("statement-without-block");
+    } else {
+      depth -= 1;
+      if (depth < 0) refuse("unbalanced");
+      if (depth > 0) continue;
+      const head = text.slice(start, brace).trim();
+      statements.push({ head, text: text.slice(start, index + 1).trim() });
+      start = index + 1;
+    }
+  }
+  if (depth !== 0) refuse("unbalanced");
+  if (text.slice(start).trim() !== "") refuse("trailing-text");
+  return statements;
+}
