@@ -12,6 +12,7 @@ export {
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "./editor-settings";
+export { whenPreviewIsDrawn } from "./live-preview";
 export {
   getEditorGeneration,
   getOpenNoteIdentity,

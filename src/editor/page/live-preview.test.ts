@@ -46,6 +46,20 @@ function search(pattern: string, options = {}): string[] {
   return marked().map(String);
 }
 
+it("draws a short note at once on a busy machine, and once more for all libraries", async () => {
+  let time = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 1000));
+  const onRendered = vi.fn();
+  const readText = () => "Text $x$\n\n```js\nlet a;\n```";
+  openPreview(pane, { readText, getNoteIndex: () => [], projectPath: null, onRendered });
+  expect(pane.textContent).toContain("Text x");
+  clock.mockRestore();
+  await vi.waitFor(() => expect(pane.querySelector(".katex")).not.toBeNull(), 20_000);
+  finishDrawing();
+  expect(pane.querySelector(".hljs-keyword")).not.toBeNull();
+  expect(onRendered).toHaveBeenCalledTimes(2);
+}, 30_000);
+
 it("offers to start writing in an empty note", () => {
   show(" \n");
   const toggle = document.createElement("div");

@@ -21,12 +21,16 @@ export interface PreviewSource {
 const SEARCH_PAUSE_MS = 200;
 /** An empty pane beside a text that is there already would be seen. */
 const FIRST_DRAWING_MS = 60;
+/** So much is drawn at once, also where a busy machine would need many turns for it. */
+const SHORT_TEXT = 5000;
 
 let open: { pane: HTMLElement; source: PreviewSource; unwatch: () => void } | null = null;
 /** The pane was hidden when its content changed: it is drawn once it is shown or printed. */
 let outdated = false;
 /** The markup of a long note takes several turns. */
 let drawing: Work | null = null;
+/** What waits until the whole text is shown. */
+let waiting: (() => void)[] = [];
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -77,6 +81,12 @@ export function finishPreviewDrawing(): boolean {
   return isUnfinished;
 }
 
+/** Only then does the pane have its full height. */
+export function whenPreviewIsDrawn(callback: () => void): void {
+  if (drawing) waiting.push(callback);
+  else callback();
+}
+
 export function closePreview(): void {
   clearPreviewSearch();
   endDrawing();
@@ -111,9 +121,11 @@ function drawOutdated(): void {
   const finishDrawing = () => {
     source.onRendered(pane, text);
     markMatches(pane, search);
+    for (const callback of waiting.splice(0)) callback();
     if (isShown(pane)) drawOutdated();
   };
-  const patience = pane.firstChild ? undefined : FIRST_DRAWING_MS;
+  const firstPatience = text.length <= SHORT_TEXT ? Number.POSITIVE_INFINITY : FIRST_DRAWING_MS;
+  const patience = pane.firstChild ? undefined : firstPatience;
   const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience);
   if (unfinished) drawing = unfinished;
 }
@@ -138,6 +150,7 @@ function* draw(
 }
 
 function endDrawing(): void {
+  waiting = [];
   drawing?.stop();
   drawing = null;
 }

@@ -65,10 +65,20 @@ mark { background: #fbeeb0; }
 .sum-kpi-val { font-weight: 600; }
 .sum-item-row { padding: 4px 0; border-top: 1px solid #eceef1; }
 .sum-progress-bar, .balken-track { height: 8px; margin: 4px 0 8px; border-radius: 4px; background: #eceef1; }
-.sum-progress-fill, .balken-fill { height: 100%; border-radius: 4px; background: #5b8def; }
+.sum-progress-fill, .balken-fill { height: 100%; border-radius: 4px; background: var(--bar, #5b8def); }
+.balken-row { display: grid; grid-template-columns: 1fr auto; gap: 0 12px; }
+.balken-track { grid-column: 1 / -1; }
+.saeulen-val, .saeulen-label { display: block; }
+.color-green { --bar: #3f9a5b; }
+.color-red { --bar: #cc4b44; }
+.color-yellow { --bar: #d9b52b; }
+.color-blue { --bar: #3f76d9; }
+.color-orange { --bar: #dd8430; }
+.color-purple { --bar: #8a5fd0; }
+.color-gray { --bar: #8d929b; }
 .saeulen-col { flex: 1; text-align: center; }
 .saeulen-track { display: flex; align-items: flex-end; width: 40px; height: 150px; margin: 4px auto; background: #f3f4f6; }
-.saeulen-fill { width: 100%; background: #5b8def; }
+.saeulen-fill { width: 100%; background: var(--bar, #5b8def); }
 .diagramm-flow-row { flex-wrap: wrap; align-items: center; }
 .diagramm-node { padding: 4px 12px; border: 1px solid #b9bdc4; border-radius: 6px; }
 `;

@@ -10,6 +10,7 @@ import {
   openNoteInEditor,
   restoreEditorViewState,
   showsNoteVersion,
+  whenPreviewIsDrawn,
 } from "../../editor/page/editor";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setTree } from "../../frame/page/app-state";
@@ -42,7 +43,7 @@ import { showTablePicker } from "./table-picker";
 import { saveTextElsewhere } from "./unsaved-text";
 import { applyViewMode } from "./view-mode";
 
-/** Until then the restored text has its real height. */
+/** Until then the restored text in the editor has its real height. */
 const SCROLL_RESTORE_MS = 120;
 
 interface ShownPage extends NotePage {
@@ -208,6 +209,10 @@ function restoreScrolling({ note, editorContainer, previewContainer }: ShownPage
     const { editor, preview } = positions[relPath] ?? {};
     const scroller = editorContainer.querySelector(".cm-scroller");
     if (typeof editor === "number" && scroller) scroller.scrollTop = editor;
-    if (typeof preview === "number") previewContainer.scrollTop = preview;
+    const before = previewContainer.scrollTop;
+    whenPreviewIsDrawn(() => {
+      const isUntouched = previewContainer.scrollTop === before;
+      if (typeof preview === "number" && isUntouched) previewContainer.scrollTop = preview;
+    });
   }, SCROLL_RESTORE_MS);
 }

@@ -63,21 +63,41 @@ export function renderWikiLinksToPlaceholders(
 export function renderMathToPlaceholders(
   text: string,
   placeholders: Placeholders,
-): PassResult<Formula> {
+): PassResult<Formula> & { blocks: string[] } {
   const store: Formula[] = [];
-  const take = (source: string, formula: string, displayMode: boolean) => {
+  const blocks: string[] = [];
+  const take = (source: string, formula: string, displayMode: boolean, isRow = false) => {
+    if (endsLink(formula)) return source;
     store.push({ source: restoreSource(formula, placeholders).trim(), displayMode });
-    return hide(placeholders, "MATH", source);
+    const token = hide(placeholders, "MATH", source);
+    if (!isRow) return token;
+    blocks.push(`<p>${token}</p>`);
+    return hide(placeholders, "FORMULA", source);
   };
   const result = text
     .replace(DISPLAY_FORMULA, (match, formula: string, offset: number) => {
-      // In a quote, the markers of the following lines are not part of the formula.
       const lineStart = text.lastIndexOf("\n", offset) + 1;
-      const inQuote = /^\s*>/.test(text.slice(lineStart, offset));
-      return take(match, inQuote ? formula.replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n") : formula, true);
+      const before = text.slice(lineStart, offset);
+      // In a quote, the markers of the following lines are not part of the formula.
+      const inQuote = /^\s*>/.test(before);
+      const source = inQuote ? formula.replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n") : formula;
+      // Right below a table, the converter would take it for a row.
+      const lineAbove = text.slice(text.lastIndexOf("\n", lineStart - 2) + 1, lineStart);
+      const isAlone =
+        /^[\s>]*$/.test(before) &&
+        /^[ \t]*(?:\n|$)/.test(text.slice(offset + match.length, offset + match.length + 80));
+      return take(match, source, true, isAlone && lineAbove.includes("|"));
     })
     .replace(INLINE_FORMULA, (match, formula: string) => take(match, formula, false));
-  return { text: result, store };
+  return { text: result, store, blocks };
+}
+
+/** A dollar sign in a link's text and one in its address make no formula. */
+function endsLink(formula: string): boolean {
+  const end = formula.indexOf("](");
+  if (end < 0) return false;
+  const text = formula.slice(0, end);
+  return text.split("[").length <= text.split("]").length;
 }
 
 /** The text in the same length, with filler in place of links and formulas. */

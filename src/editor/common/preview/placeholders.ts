@@ -10,6 +10,7 @@ export type PlaceholderKind =
   | "CODE"
   | "WIKILINK"
   | "MATH"
+  | "FORMULA"
   | "STRETCH";
 
 /** The tokens of one render. */
@@ -26,7 +27,8 @@ export interface PassResult<Entry> {
   store: Entry[];
 }
 
-const BLOCK_KINDS = /^(?:SUMMENCHECKLISTE|KANBAN|DIAGRAMM|BALKENDIAGRAMM|SAEULENDIAGRAMM|CALLOUT)$/;
+const BLOCK_KINDS =
+  /^(?:SUMMENCHECKLISTE|KANBAN|DIAGRAMM|BALKENDIAGRAMM|SAEULENDIAGRAMM|CALLOUT|FORMULA)$/;
 
 export function createPlaceholders(text: string): Placeholders {
   return { prefix: createPreviewPlaceholderPrefix(text), sources: new Map(), counts: new Map() };

@@ -75,6 +75,7 @@ export function* prepareInSteps(
       { kind: "BALKENDIAGRAMM", html: bars.store },
       { kind: "SAEULENDIAGRAMM", html: columns.store },
       { kind: "SUMMENCHECKLISTE", html: sums.store },
+      { kind: "FORMULA", html: formulas.blocks },
     ],
     wikiLinks: links.store,
     formulas: formulas.store,

@@ -90,6 +90,12 @@ function previewRenderer(placeholders: Placeholders): Renderer {
   renderer.code = ({ text, lang }) =>
     codeBlockHtml(restoreSource(text, placeholders), restoreSource(lang ?? "", placeholders));
   renderer.codespan = ({ text }) => `<code>${escapeHtml(restoreSource(text, placeholders))}</code>`;
+  const { image } = renderer;
+  renderer.image = function (token) {
+    const html = image.call(this, token);
+    // Its address stands elsewhere in the note, and a width has no place there.
+    return token.raw.endsWith("]") ? html.replace("<img", '<img class="fixed-size"') : html;
+  };
   renderer.checkbox = ({ checked }) => `${taskCheckbox(placeholders, checked)} `;
   return renderer;
 }

@@ -40,7 +40,8 @@ export function wrapPreviewImages(fragment: DocumentFragment, context: ImageCont
     wrapper.className = "img-size-wrap";
     wrapper.dataset.imgIndex = String(count++);
     image.replaceWith(wrapper);
-    wrapper.append(image, sizeButtons());
+    wrapper.append(image);
+    if (!image.classList.contains("fixed-size")) wrapper.append(sizeButtons());
   }
 }
 

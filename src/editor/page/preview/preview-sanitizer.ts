@@ -43,7 +43,7 @@ const PREVIEW_URI_PATTERN =
 
 /** The classes of what we draw ourselves. Others could make a note look like the application. */
 const OWN_CLASS =
-  "(?:callout|code-block|lang|hljs|summen-checkliste-card|" +
+  "(?:callout|code-block|fixed-size|lang|hljs|summen-checkliste-card|" +
   "(?:balken|balkendiagramm|callout|diagramm|hljs|kanban|language|saeulen|saeulendiagramm|sum)-[\\w-]+)";
 const ADDED_CLASS =
   "(?:(?:color|pct)-\\w+|checked|paid|open|total|note|tip|warning|danger|abstract|example|info|\\w+_)";

@@ -99,6 +99,17 @@ describe("links, formulas and marks", () => {
     expect(preview.querySelector(".math-a11y")?.ariaLabel).toBe("a > b");
   });
 
+  it("tells formulas from the dollar signs of a link and from the rows of a table", () => {
+    const preview = show("[5 $a](https://a.de/$b)\n\n| a |\n|-|\n| 1 |\n$$\nx\n$$\nText $f[1](y)$");
+    expect(preview.querySelector("a")?.getAttribute("href")).toBe("https://a.de/$b");
+    expect(texts(preview, "td")).toEqual(["1"]);
+    const formulas = Array.from(
+      preview.querySelectorAll(".math-a11y"),
+      (formula) => formula.ariaLabel,
+    );
+    expect(formulas).toEqual(["x", "f[1](y)"]);
+  });
+
   it("lets no markup dress up as the application", () => {
     const preview = show(
       '<div class="lock-screen">a</div>\n\n<p class="callout overlay">b</p>\n\n> [!tip] c\n\n```kanban\n- [x] d\n```',
@@ -143,6 +154,14 @@ describe("pictures", () => {
     expect(inbox?.dataset.incomingImageMarker).toBe("incoming-image:7");
     expect(sized?.style.width).toBe("50%");
     expect(sized?.parentElement?.dataset.imgIndex).toBe("1");
+  });
+
+  it("offers no widths for a picture whose address stands elsewhere", () => {
+    const preview = show("![a][1] ![b](https://a.de/b.png)\n\n[1]: https://a.de/a.png");
+    const wrappers = Array.from(preview.querySelectorAll("[data-img-index]"), (wrapper) =>
+      texts(wrapper, "button").join(),
+    );
+    expect(wrappers).toEqual(["", "25%,50%,75%,100%"]);
   });
 
   it("names the files themselves in markup for a file of its own", () => {
@@ -226,6 +245,7 @@ const DOCUMENTS = [
   '<p align="center"><img src="a.png" title=\'t\'></p>\n\n<img src="b.png" alt="B"> ![i](icon:docs/x) ![c](c.png)',
   "| a | b |\n|-|-|\n| [[x|y]] | ![p](q.png) |\nno bar\n```\n| no |\n|-|\n```\n- c | d\n  -|-\n\n<table></table>\n\n| e |\n|-|",
   "- a \n\n# b\n\n- [ ] c\n- [ ] d\n- e \n\n| f | g |\n|-|-|\n| h | i |\n\nno row",
+  "| a | b |\n|-|-|\n| 1 | 2 |\n$$\nx\n$$\n\n> | c |\n> |-|\n> | 3 |\n> $$y$$\n> - [ ] d",
 ];
 
 describe("elements of the preview in the source", () => {
