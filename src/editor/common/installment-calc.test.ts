@@ -79,6 +79,11 @@ describe("ticking a task", () => {
     expect(updateTaskCheckboxInMarkdown(text(before), 0, true)).toBe(text(after));
   });
 
+  it("parts thousands as the amounts beside it do", () => {
+    const text = "- [ ] A (CHF 1'280.00)\nBezahlt: CHF 0.00";
+    expect(updateTaskCheckboxInMarkdown(text, 0, true)).toContain("Bezahlt: CHF 1'280.00");
+  });
+
   it("leaves the sums of a list above alone", () => {
     const text = "- [x] Sofa (100 €)\nBezahlt: 100 €\n\n- [ ] Lampe (20 €)";
     expect(updateTaskCheckboxInMarkdown(text, 1, true)).toBe(text.replace("[ ]", "[x]"));

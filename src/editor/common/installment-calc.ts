@@ -145,7 +145,7 @@ function updateSums(lines: string[], first: number, last: number, sums: SumLine[
   const items = lines.slice(first, last + 1).flatMap((line) => {
     const [, , mark, text = ""] = TASK_LINE.exec(line) ?? [];
     const amount = mark && (priceInParentheses(text)?.amount ?? parseCurrencyAmount(text));
-    return amount ? [{ done: mark !== " ", cents: amount.cents }] : [];
+    return amount ? [{ done: mark !== " ", ...amount }] : [];
   });
   if (items.length === 0) return;
   const add = (list: typeof items) => list.reduce((cents, item) => cents + item.cents, 0);
@@ -154,9 +154,16 @@ function updateSums(lines: string[], first: number, last: number, sums: SumLine[
   const stated = sums.find((sum) => sum.type === "total")?.amount.cents;
   const total = Math.max(add(items), stated ?? -Infinity);
   const values = { total, paid, open: Math.max(0, total - paid) };
+  // "0.00" doesn't show how the note parts thousands; its neighbours may.
+  const separators = [...sums.map(({ amount }) => amount), ...items].map(
+    ({ thousandsSeparator }) => thousandsSeparator,
+  );
+  const ownSeparator = separators.find((separator) => !/[.,]/.test(separator));
   for (const { index, type, amount, start, end } of sums) {
     const line = lines[index] ?? "";
-    const value = formatCurrencyAmount(values[type], amount);
+    const isSmall = Math.abs(amount.cents) < 100_000;
+    const thousandsSeparator = (isSmall && ownSeparator) || amount.thousandsSeparator;
+    const value = formatCurrencyAmount(values[type], { ...amount, thousandsSeparator });
     lines[index] = line.slice(0, start) + value + line.slice(end);
   }
 }

@@ -12,9 +12,9 @@ import { taskCheckbox } from "../../common/preview/task-checkbox";
 import type { Steps } from "../../common/steps";
 import { codeBlockHtml } from "./code-block";
 
-/** What such an element holds is no markup: left open, it would swallow the rest of the note. */
+/** Left open, such an element would turn the rest of the note into code or swallow it. */
 const TEXT_ELEMENT =
-  /^<(title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)\b/i;
+  /^<(code|pre|title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)\b/i;
 /** Long enough to be worth a step, short enough not to be felt. */
 const PIECE_LENGTH = 8000;
 

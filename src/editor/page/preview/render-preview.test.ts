@@ -40,18 +40,21 @@ describe("code in the preview", () => {
   });
 });
 
-it.each(["code", "pre", "title", "textarea"])("goes on after a <%s> in a sentence", (tag) => {
-  const preview = show(`Das Tag <${tag}> zeigt.\n\n- [ ] a\n\n\`\`\`kanban\n- [x] b\n\`\`\``);
-  const boxes = Array.from(preview.querySelectorAll("input"), (box) => [
-    box.ariaLabel,
-    box.checked,
-  ]);
-  expect(boxes).toEqual([
-    ["a", false],
-    ["b", true],
-  ]);
-  expect(preview.textContent).not.toContain("@@");
-});
+it.each(["Das Tag <code> zeigt.", "Das Tag <title> zeigt.", "<code>", "Das Tag <pre> zeigt."])(
+  "goes on after %j, which is never closed",
+  (text) => {
+    const preview = show(`${text}\n\n- [ ] a\n\n\`\`\`kanban\n- [x] b\n\`\`\``);
+    const boxes = Array.from(preview.querySelectorAll("input"), (box) => [
+      box.ariaLabel,
+      box.checked,
+    ]);
+    expect(boxes).toEqual([
+      ["a", false],
+      ["b", true],
+    ]);
+    expect(preview.textContent).not.toContain("@@");
+  },
+);
 
 it.each([
   ["brackets", "[[".repeat(60_000)],
