@@ -1,6 +1,7 @@
 // The main window's composition root: hands the features to the frame and starts the page.
 import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
+import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/editor";
 import { wireEditorAnnouncements } from "../frame/page/announce";
@@ -30,12 +31,14 @@ import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
+import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wireSplitResizer } from "../note/page/split-resizer";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { applyViewMode } from "../note/page/view-mode";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
+import { pluginFeatures, wirePlugins } from "../plugins/page/plugin-wiring";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { waitForUnlock } from "../settings/page/lock-screen";
 import { showSettingsWindow } from "../settings/page/settings-window";
@@ -63,11 +66,13 @@ connectFeatures({
     createNoteInSubCategory,
     showTemplatePickerModal,
     showIconPicker,
+    showBausteinePicker,
     resolveIconLibraryPath,
   },
   overview: { ...overviewFeatures, runBackupBeforeTagBatch },
   backup: { showBackupErrorModal },
   inbox: inboxFeatures,
+  plugins: pluginFeatures,
   lock: { waitForUnlock },
   search: searchFeatures,
   settings: { showSettingsWindow },
@@ -106,4 +111,4 @@ refreshOnWindowFocus();
 followMenuEvents();
 followLanguagePacks();
 
-void init();
+wirePlugins(createChildViews(), init());

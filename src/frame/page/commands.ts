@@ -8,7 +8,7 @@ import { isPageLocked } from "./page-lock";
 import { isFocusModeShortcutBlocked } from "./shortcut-guards";
 
 export interface Command {
-  /** That of a plugin's command is "plugin:<plugin id>:<command id>". */
+  /** Those of plugins are "plugin:<plugin id>:<command id>" and "panel:<plugin id>:<panel id>". */
   id: string;
   /** Without a title a command has only its keys. */
   title?: () => string;
@@ -62,7 +62,11 @@ export async function runCommand(id: string): Promise<void> {
   const command = allCommands().find((one) => one.id === id);
   if (!command) {
     // Its plugin was switched off while the command stood on the screen.
-    await showMessageDialog({ title: t("app.plug.cmdGoneTitle"), message: t("app.plug.cmdGone") });
+    const isPanel = id.startsWith("panel:");
+    await showMessageDialog({
+      title: t(isPanel ? "app.plug.panelGoneTitle" : "app.plug.cmdGoneTitle"),
+      message: t(isPanel ? "app.plug.panelGone" : "app.plug.cmdGone"),
+    });
     return;
   }
   try {

@@ -125,6 +125,8 @@ export interface NoteFeatures {
   archiveNoteFlow(relPath: string): Promise<void>;
   restoreNoteFlow(relPath: string): Promise<boolean>;
   showIconPicker(anchor: HTMLElement, onSelect: (icon: string) => void): void;
+  /** Charts and boards for the open note; a plugin has the buttons that ask for them. */
+  showBausteinePicker(anchor: HTMLElement): void;
   /** The picture of an icon id of the library; null for every other icon. */
   resolveIconLibraryPath(id: string): string | null;
 }

@@ -2,10 +2,9 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { getLanguage, getSupportedLanguages, setLanguage, t } from "../../i18n/page/i18n";
-import { closeHtmlContextMenu, createHtmlContextMenu } from "./context-menu";
 import { refreshLanguageDependentUi, updateDynamicI18nTexts } from "./language";
 import { updateWikiSettings } from "./live-config";
-import { hasJustClosedItsMenu, rememberDismissal } from "./menu-button";
+import { chooseFromMenu } from "./menu-button";
 import { openSettingsWindow } from "./settings-opener";
 import { els } from "./state";
 
@@ -16,39 +15,24 @@ export function wireLanguageMenu(): void {
   const button = els.titlebarLangBtn;
   button.addEventListener("click", async (event) => {
     event.stopPropagation();
-    if (hasJustClosedItsMenu(button)) return;
-    button.setAttribute("aria-expanded", "true");
     const choice = await showLanguageMenu(button);
-    button.setAttribute("aria-expanded", "false");
     if (choice === MORE_LANGUAGES) await openSettingsWindow("plugins");
     else if (choice !== null && choice !== getLanguage()) await switchLanguage(choice);
   });
 }
 
 /** Completes with a language code, with "__more", or with null when the menu was dismissed. */
-export function showLanguageMenu(anchor: HTMLElement): Promise<string | null> {
+export async function showLanguageMenu(anchor: HTMLElement): Promise<string | null> {
   const current = getLanguage();
   const entries = getSupportedLanguages().map(({ code, flag, label }) =>
     entryHtml(code, `${flag} ${label}`, code === current),
   );
-  return new Promise((resolve) => {
-    const menu = createHtmlContextMenu({
-      className: "context-menu titlebar-lang-menu",
-      html: [...entries, entryHtml(MORE_LANGUAGES, t("languages.moreLanguages"))].join(""),
-      trigger: anchor,
-      label: t("languages.menuLabel"),
-      onDismiss: () => {
-        rememberDismissal(anchor);
-        resolve(null);
-      },
-    });
-    menu.addEventListener("click", ({ target }) => {
-      const entry = (target as Element).closest<HTMLElement>("[data-choice]");
-      if (!entry) return;
-      closeHtmlContextMenu(menu, { reason: "action" });
-      resolve(entry.dataset.choice ?? null);
-    });
+  const chosen = await chooseFromMenu(anchor, {
+    className: "context-menu titlebar-lang-menu",
+    html: [...entries, entryHtml(MORE_LANGUAGES, t("languages.moreLanguages"))].join(""),
+    label: t("languages.menuLabel"),
   });
+  return chosen?.choice ?? null;
 }
 
 async function switchLanguage(language: string): Promise<void> {

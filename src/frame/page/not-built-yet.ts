@@ -2,15 +2,10 @@
 // `connectFeatures` in the composition root, and deletes it here.
 import type { Features } from "./features";
 
-export const NOT_BUILT_YET: Pick<Features, "packs" | "plugins"> = {
+export const NOT_BUILT_YET: Pick<Features, "packs"> = {
   packs: {
     syncPackDesign: async () => {},
     activePackKey: () => null,
     readPackConfig: () => null,
-  },
-  plugins: {
-    refreshPluginUi: async () => {},
-    updateEditorPluginToolbar: () => {},
-    sendToPlugin: () => false,
   },
 };

@@ -6,13 +6,14 @@ import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { moveEntry } from "../../frame/page/filesystem";
+import { chooseFromMenu } from "../../frame/page/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import type { PickerEntry } from "../../frame/page/picker-dialog";
 import { state } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
-import { chooseFromMenu, wireMenuButton } from "./button-menu";
+import { wireMenuButton } from "./button-menu";
 import type { HeaderPart, ShownNote } from "./shown-note";
 
 export function categoryBadge(note: ShownNote): HeaderPart {

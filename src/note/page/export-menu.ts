@@ -11,13 +11,14 @@ import {
   saveMarkdownExport,
 } from "../../frame/page/export-api";
 import { showFailure } from "../../frame/page/failure-dialog";
+import { chooseFromMenu } from "../../frame/page/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { state } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
-import { chooseFromMenu, signedLabel } from "./button-menu";
+import { signedLabel } from "./button-menu";
 import { noteIndex } from "./shown-note";
 
 interface Export {

@@ -6,10 +6,11 @@ import {
   transformCurrentLine,
   transformSelectedLines,
 } from "../../editor/page/editor";
+import { chooseFromMenu } from "../../frame/page/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform, LIST_STARTS, type ListType, toListItems } from "../common/line-formats";
-import { chooseFromMenu, signedLabel } from "./button-menu";
+import { signedLabel } from "./button-menu";
 
 const LIST_TEXTS: Record<ListType, [sign: string, name: MessageKey, placeholder: MessageKey]> = {
   ul: ["•", "editor.bulletList", "editor.bulletListPlaceholder"],

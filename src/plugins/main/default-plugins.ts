@@ -5,7 +5,8 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { AppState } from "../../wiki/main/app-state";
 import { ownValue } from "../../wiki/main/object-utils";
-import { compareSemver, isValidPluginId, MANIFEST_FILENAME } from "./manifest";
+import { isValidPluginId } from "../common/plugin-id";
+import { compareSemver, MANIFEST_FILENAME } from "./manifest";
 import {
   listFolders,
   makeStagingFolder,

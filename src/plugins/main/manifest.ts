@@ -2,6 +2,7 @@
 // contributes. One pass names every problem, in the language of the interface.
 import { getMainLanguage, getPluginTexts, tMain } from "../../i18n/main/i18n-main";
 import { isRecord, ownValue } from "../../wiki/main/object-utils";
+import { isValidPluginId, PLUGIN_ID_PATTERN } from "../common/plugin-id";
 import type {
   CommandContribution,
   CommandPlace,
@@ -19,7 +20,6 @@ import { validateSettingsSchema } from "./settings-schema";
 export const MANIFEST_FILENAME = "plugin.json";
 export const MANIFEST_MAX_BYTES = 64 * 1024;
 export const PLUGIN_API_VERSION = 1;
-export const PLUGIN_ID_PATTERN = /^[a-z][a-z0-9-]{1,47}$/;
 export const MAX_COMMANDS = 10;
 export const MAX_PANELS = 5;
 export const MAX_NETWORK_HOSTS = 5;
@@ -146,10 +146,6 @@ export function validateManifest(
     }
   }
   return { ok: false, manifest: null, errors, warnings };
-}
-
-export function isValidPluginId(value: unknown): value is string {
-  return typeof value === "string" && PLUGIN_ID_PATTERN.test(value);
 }
 
 export function describePermission(id: string): PermissionInfo {

@@ -4,6 +4,7 @@ import { lstatSync, rmSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
+import { isValidPluginId } from "../common/plugin-id";
 import type {
   DesignContribution,
   LanguageContribution,
@@ -22,7 +23,7 @@ import type {
   UninstallResult,
 } from "../common/records";
 import { defaultCapabilitiesFor, isDefaultPlugin } from "./default-plugins";
-import { describePermission, isAppVersionCompatible, isValidPluginId } from "./manifest";
+import { describePermission, isAppVersionCompatible } from "./manifest";
 import {
   effectiveNetworkHosts,
   effectivePermissions,

@@ -2,8 +2,8 @@
 // may load is bound to its own folder; nothing reaches the network from there.
 import { lstatSync, readFileSync, realpathSync, statSync } from "node:fs";
 import { extname, join, resolve, sep } from "node:path";
+import { isValidPluginId } from "../common/plugin-id";
 import type { PluginStatus } from "../common/records";
-import { isValidPluginId } from "./manifest";
 
 export const PLUGIN_SCHEME = "vrelka-plugin";
 export const SDK_PATH = "/__sdk.js";

@@ -1,21 +1,61 @@
-// What the dialogs about changes and new notes that plugins propose need to know of the page.
+// What plugins propose and what becomes of it. The dialogs that ask the user are connected here.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, isDirty } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialog";
+import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
+import type { PickerEntry } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { showPluginNotice } from "./plugin-events";
-import type { CreatedNote, PluginParts } from "./plugin-parts";
+import { describeLocation, showAppliedPlan } from "./applied-plans";
+import { showPluginNotice } from "./plugin-notice";
 
 const TARGET_KEY = "vrelka-wiki.pluginNoteTarget";
 
+export interface ApprovalDialogs {
+  /** Takes `onConfirmPlan` and answers each request. */
+  wirePluginPlan(page: { isOpenDirty(relPath: string): boolean }): void;
+  /** Takes `onConfirmCreate` and answers each request. */
+  wirePluginCreate(page: NoteTargets): void;
+}
+
+export interface NoteTargets {
+  getSubCategories(): PickerEntry[];
+  getDefaultTarget(): string | null;
+  getRememberedTarget(): string | null;
+  rememberTarget(relPath: string): void;
+  onNoCategory(): void;
+}
+
+/** Without its dialog a proposal is declined: nobody could have approved it. */
+const DECLINING: ApprovalDialogs = {
+  wirePluginPlan() {
+    const { pluginsApi } = vrelkaAPI;
+    pluginsApi.onConfirmPlan(
+      ({ planId }) => void pluginsApi.confirmPlanResult(planId, { approved: [] }),
+    );
+  },
+  wirePluginCreate() {
+    const { pluginsApi } = vrelkaAPI;
+    pluginsApi.onConfirmCreate(
+      ({ requestId }) => void pluginsApi.confirmCreateResult(requestId, { approved: false }),
+    );
+  },
+};
+
 /** Called once, when the page loads. */
-export function wireApprovals(parts: PluginParts): void {
-  parts.wirePluginPlan({ isOpenDirty, onApplied: parts.planApplied });
-  parts.wirePluginCreate({
+export function wireApprovals(dialogs: Partial<ApprovalDialogs>): void {
+  const { wirePluginPlan, wirePluginCreate } = { ...DECLINING, ...dialogs };
+  const { pluginsApi } = vrelkaAPI;
+  wirePluginPlan({ isOpenDirty });
+  pluginsApi.onQueryOpenDirty(
+    ({ queryId, paths }) => void pluginsApi.replyOpenDirty(queryId, paths.some(isOpenDirty)),
+  );
+  pluginsApi.onPlanApplied((info) => void showAppliedPlan(info));
+  wirePluginCreate({
     getSubCategories: () => collectSubCategories(state.tree),
     getDefaultTarget: openSubCategory,
     getRememberedTarget,
@@ -26,14 +66,17 @@ export function wireApprovals(parts: PluginParts): void {
         message: t("app.plug.needSub"),
       });
     },
-    onCreated: (note) => showCreatedNote(note, parts.describeLocation(note.relPath)),
+  });
+  pluginsApi.onNotesChanged(showCreatedNote);
+  pluginsApi.onCreateFailed(({ title, pluginName }) => {
+    const plugin = pluginName || t("app.plug.aPlugin");
+    showPluginNotice(t("app.plug.createFailed", { title, plugin }), t("app.plug.failedAria"));
   });
 }
 
 /** Whether the note, or one in the folder, holds changes that are not on disk yet. */
 function isOpenDirty(relPath: string): boolean {
-  const open = getOpenRelPath();
-  return open !== null && isDirty() && (open === relPath || open.startsWith(`${relPath}/`));
+  return isDirty() && entryMutationAffectsOpenNote(relPath, getOpenRelPath());
 }
 
 function openSubCategory(): string | null {
@@ -57,16 +100,16 @@ function rememberTarget(relPath: string): void {
   } catch {}
 }
 
-function showCreatedNote({ title = "", relPath, pluginName }: CreatedNote, where: string): void {
+function showCreatedNote(note: { title: string; relPath: string; pluginName: string }): void {
+  const { title, relPath, pluginName } = note;
   void refreshAll();
   const plugin = pluginName || t("app.plug.aPlugin");
-  const open = relPath && {
-    primaryLabel: t("app.plug.openNote"),
-    onPrimary: () => navigateTo(noteRoute(relPath)),
-  };
   showPluginNotice(
-    t("app.plug.created", { title, where, plugin }),
+    t("app.plug.created", { title, where: describeLocation(relPath), plugin }),
     t("app.plug.createdAria"),
-    open || {},
+    {
+      primaryLabel: t("app.plug.openNote"),
+      onPrimary: () => navigateTo(noteRoute(relPath)),
+    },
   );
 }

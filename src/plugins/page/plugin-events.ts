@@ -1,37 +1,41 @@
-// What the back end and the host report about plugins, and what the window makes of it.
+// What the back end reports about plugins, and what the window makes of it.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { features } from "../../frame/page/features";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { state } from "../../frame/page/state";
-import {
-  showUpdateToast,
-  type ToastOptions,
-  TRANSIENT_TOAST_VISIBLE_MS,
-} from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
+import type { PluginHost } from "./plugin-host";
 import { pluginDisplayName } from "./plugin-lists";
-import type { PluginHost, PluginParts } from "./plugin-parts";
+import { showPluginNotice } from "./plugin-notice";
 
-/** Called once, when the page loads. */
-export function followPluginEvents(host: PluginHost, { refreshPluginUi }: PluginParts): void {
+/** Called once, when the page loads. `refresh` answers whether it got the lists. */
+export function followPluginEvents(host: PluginHost, refresh: () => Promise<boolean>): void {
   const { pluginsApi } = vrelkaAPI;
-  pluginsApi.onChanged(() => {
-    void refreshPluginUi();
+  pluginsApi.onChanged(async () => {
     // The plugin that brought the shown design may be gone.
     if (features.packs.activePackKey() !== null) {
       void features.packs.syncPackDesign(state.project.config, { force: true });
     }
+    // What was switched off must not go on because nobody knows of it.
+    if (!(await refresh())) host.stopAll();
+  });
+  pluginsApi.onSettingsChanged(async ({ id }) => {
+    await refresh();
+    if (host.isRunning(id)) await tellSettings(host, id);
+  });
+  pluginsApi.onStream(({ pluginId, ...event }) => {
+    const payload =
+      event.type === "error"
+        ? { ...event, message: event.message || t("app.plugUi.host.streamError") }
+        : event;
+    host.send(pluginId, "stream", payload);
   });
   pluginsApi.onOpenNote(async ({ relPath }) => {
     if (typeof relPath !== "string") return;
     await refreshAll();
     await navigateTo(noteRoute(relPath));
-  });
-  host.setUnresponsiveHandler(({ pluginId }) => {
-    const name = pluginDisplayName(pluginId);
-    showPluginNotice(t("app.plug.unresponsive", { name }), t("app.plug.stoppedAria"));
   });
   pluginsApi.onLimitExceeded(({ pluginId, pluginName, reason }) => {
     if (typeof pluginId !== "string") return;
@@ -48,19 +52,22 @@ export function followPluginEvents(host: PluginHost, { refreshPluginUi }: Plugin
   });
 }
 
-export function showPluginNotice(
-  message: string,
-  ariaLabel: string,
-  action: Pick<ToastOptions, "primaryLabel" | "onPrimary"> = {},
-): void {
-  showUpdateToast({
-    message,
-    ariaMode: "status",
-    ariaLabel,
-    dismissLabel: t("app.update.close"),
-    autoHideMs: TRANSIENT_TOAST_VISIBLE_MS,
-    ...action,
-  });
+export function tellUnresponsive({ id }: { id: string }): void {
+  const name = pluginDisplayName(id);
+  showPluginNotice(t("app.plug.unresponsive", { name }), t("app.plug.stoppedAria"));
+}
+
+/** The plugin's own settings; those that the application has about it are not its business. */
+async function tellSettings(host: PluginHost, id: string): Promise<void> {
+  try {
+    const view = await vrelkaAPI.pluginsApi.getSettings(id);
+    const own = view?.schema.filter((field) => !field.host) ?? [];
+    if (own.length === 0) return;
+    const values = own.map(({ key }) => [key, view?.values[key]]);
+    host.send(id, "settings-changed", Object.fromEntries(values));
+  } catch (error) {
+    console.error("Einstellungen konnten nicht an das Plugin gemeldet werden:", error);
+  }
 }
 
 function reasonText(reason: string): string {

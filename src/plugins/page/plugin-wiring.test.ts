@@ -1,87 +1,138 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
+import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
 import * as session from "../../editor/page/note-session";
+import { setProject } from "../../frame/page/app-state";
+import { runCommand } from "../../frame/page/commands";
+import { wikiSetting } from "../../frame/page/live-config";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
-import { setPanelNoteTitle, setPluginLists } from "./plugin-lists";
-import type { PluginHost, PluginParts } from "./plugin-parts";
-import { wirePlugins } from "./plugin-wiring";
+import { type ApprovalDialogs, wireApprovals } from "./plugin-approvals";
+import { pluginFeatures, wirePlugins } from "./plugin-wiring";
 
-const send = vi.hoisted(() => {
+const backEnd = vi.hoisted(() => {
   const listeners: Record<string, (payload?: unknown) => unknown> = {};
-  const pluginsApi = new Proxy(
-    {},
-    {
-      get: (_, name: string) => (listener: () => void) =>
-        Object.assign(listeners, { [name]: listener }),
+  const entry = { description: "", where: ["menu"], page: "panel.html" };
+  const board = { ...entry, pluginId: "board", pluginName: "Tafel", id: "wall", title: "<b>Wand" };
+  const clock = { ...entry, pluginId: "clock", pluginName: "Uhr", id: "face", title: "Zeit" };
+  const answers: Record<string, (...given: never[]) => unknown> = {
+    list: async () => ({
+      plugins: ["board", "clock"].map((id) => ({
+        id,
+        status: "enabled",
+        isBuiltin: id === "clock",
+      })),
+    }),
+    commands: async () => [{ ...board, id: "run", title: "Los" }],
+    panels: async () => [board, clock],
+    undoPlan: vi.fn(async () => ({ ok: true, undone: 1, failed: 0 })),
+  };
+  const pluginsApi = new Proxy(answers, {
+    get: (_, name: string) =>
+      answers[name] ?? ((listener: () => void) => Object.assign(listeners, { [name]: listener })),
+  });
+  const wiki = { tree: [] as unknown[], config: {} };
+  const vrelkaAPI = {
+    pluginsApi,
+    fs: { listTree: async () => wiki.tree, listTrash: async () => [] },
+    getCurrentProject: async () => ({ path: "/wiki", config: wiki.config }),
+  };
+  Object.assign(window, { vrelkaAPI });
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+      disconnect() {}
     },
   );
-  const fs = { listTree: async () => [], listTrash: async () => [] };
-  Object.assign(window, { vrelkaAPI: { pluginsApi, fs } });
-  return (event: string, payload?: unknown) => listeners[event]?.(payload);
+  return { wiki, answers, send: (event: string, payload?: unknown) => listeners[event]?.(payload) };
 });
 vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
+  return { ...session, closeEditor: session.endSession, getEditorContent: () => "text" };
 });
 
-/** Every member is a function that notes its calls. */
-const pretend = <T>(own: Partial<T> = {}) =>
-  new Proxy(own as Record<string, unknown>, {
-    get: (members, name: string) => (members[name] ??= vi.fn(async () => {})),
-  }) as { [Name in keyof T]: T[Name] & ReturnType<typeof vi.fn> };
-
-const host = pretend<PluginHost>();
-const drawer = pretend<ReturnType<PluginParts["createPanelDrawer"]>>();
-const parts = pretend<PluginParts>({
-  getPluginHost: () => host,
-  createPanelDrawer: () => drawer,
-  describeLocation: () => "A / B",
-});
+let tell: (event: ChildViewEvent) => void;
+const views = {
+  open: vi.fn((key) => tell({ kind: "message", key, message: { type: "ready" }, size: 1 })),
+  close: vi.fn(),
+  post: vi.fn(),
+  label: vi.fn(),
+  place: vi.fn(),
+  focus: vi.fn(),
+  listen(listener) {
+    tell = listener;
+    return () => {};
+  },
+} satisfies ChildViews;
 const renderNote = vi.fn(async () => {});
-
-const given = (member: ReturnType<typeof vi.fn>) => member.mock.lastCall?.[0];
-const toast = () => document.querySelector(".update-toast-message")?.textContent;
+const text = (selector: string) => document.querySelector(selector)?.textContent;
+const toast = () => text(".update-toast-message");
+const openNote = (relPath: string) =>
+  session.beginSession({ relPath, version: "v", readText: () => "", reports: {} }, 0);
 
 loadMainWindowPage();
-connectFeatures({ views: { "note/": { classic: renderNote } } });
-wirePlugins(parts);
+document.documentElement.dataset.theme = "light";
+setProject({ path: "/wiki", config: {} });
+connectFeatures({ views: { "note/": { classic: renderNote } }, plugins: pluginFeatures });
+const host = wirePlugins(views, Promise.resolve());
+await vi.waitFor(() => expect(document.getElementById("titlebarPluginsBtn")?.hidden).toBe(false));
 
-beforeEach(() => {
-  const entry = { id: "x", title: "X", where: [] };
-  setPluginLists([{ ...entry, pluginId: "b", pluginName: "Bausteine" }], [], []);
+beforeEach(() => session.endSession());
+
+test("the menu names what plugins offer, the application's own first, and no markup of theirs", () => {
+  document.getElementById("titlebarPluginsBtn")?.click();
+  const entries = [...document.querySelectorAll(".plugins-menu > :not(hr)")];
+  const texts = ["Zeit", "Eigene Plugins", "<b>Wand", "Los", "Plugins verwalten …"];
+  expect(entries.map((entry) => entry.textContent)).toEqual(texts);
+  document
+    .querySelector<HTMLElement>(".plugins-menu")
+    ?.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
 });
 
-test("a panel is shown with the names of its plugin and of the open note", () => {
-  setPanelNoteTitle("Rosen");
-  const frame = document.createElement("iframe");
-  given(host.setPanelContainer).show({ pluginId: "b", panelId: "p", title: "P" }, frame);
-  const shown = { pluginId: "b", panelId: "p", title: "P", pluginName: "Bausteine" };
-  expect(drawer.show).toHaveBeenCalledWith({ ...shown, currentNoteTitle: "Rosen" }, frame);
-  const label = given(host.setFrameLabeler);
-  expect(label({ kind: "background", id: "c" })).toBe("Plugin c (Hintergrund)");
+test("after several panels the focus returns to where it was before the first", () => {
+  const before = document.getElementById("navSearch");
+  before?.focus();
+  void runCommand("panel:board:wall");
+  expect(text(".plugin-panel-title")).toBe("<b>Wand");
+  expect(text(".plugin-panel-source")).toBe("Tafel");
+  document.querySelector<HTMLElement>(".plugin-panel-close")?.focus();
+  void runCommand("panel:clock:face");
+  expect(text(".plugin-panel-source")).toBe("Uhr");
+  document.querySelector<HTMLElement>(".plugin-panel-close")?.click();
+  expect(document.activeElement).toBe(before);
+  expect(views.place).toHaveBeenLastCalledWith("clock/face", null, []);
+  expect(document.body.className).not.toContain("plugin-panel-open");
 });
 
-test("the frames follow the page's look and language, also when only texts are new", () => {
-  host.setTheme.mockClear();
-  document.dispatchEvent(new Event("vrelka-wiki:accent-changed"));
-  expect(host.setTheme).toHaveBeenCalledOnce();
+test("the panel of a plugin that is switched off closes at once", async () => {
+  void runCommand("panel:board:wall");
+  const { list } = backEnd.answers;
+  Object.assign(backEnd.answers, { list: async () => ({ plugins: [] }) });
+  await backEnd.send("onChanged");
+  expect(views.close).toHaveBeenCalledWith("board/wall");
+  expect(host.getOpenPanel()).toBeNull();
+  Object.assign(backEnd.answers, { list });
+  await backEnd.send("onChanged");
+});
+
+test("running pages hear new texts also when the language is the same", async () => {
+  await host.start("board");
+  views.post.mockClear();
   setLanguage("de");
-  expect(host.setLanguage).toHaveBeenLastCalledWith("de", { force: true });
-  expect(given(parts.setHostTextResolver)("timeout")).toBe("Zeitüberschreitung.");
+  expect(views.post.mock.calls).toMatchObject([["board", { name: "language" }]]);
 });
 
 test("stopped plugins are named with the reason, and a plugin can open a note", async () => {
-  send("onLimitExceeded", { pluginName: "ohne Kennung" });
-  expect(host.suspend).not.toHaveBeenCalled();
-  send("onLimitExceeded", { pluginId: "b", pluginName: "Bausteine", reason: "disk" });
-  expect(host.suspend).toHaveBeenCalledWith("b");
-  expect(toast()).toContain("„Bausteine“ wurde beendet (Ressourcengrenze)");
-  send("onEmergencyStopped", {});
-  expect(host.stopAll).toHaveBeenCalled();
+  backEnd.send("onLimitExceeded", { pluginName: "ohne Kennung" });
+  expect(toast()).toBeUndefined();
+  backEnd.send("onLimitExceeded", { pluginId: "board", pluginName: "Tafel", reason: "disk" });
+  expect(host.isSuspended("board")).toBe(true);
+  expect(toast()).toContain("„Tafel“ wurde beendet (Ressourcengrenze)");
+  backEnd.send("onEmergencyStopped", {});
   expect(toast()).toContain("Schreibzugriff für Plugins gesperrt");
-  await send("onOpenNote", { relPath: "A/B/c d.md" });
+  await backEnd.send("onOpenNote", { relPath: "A/B/c d.md" });
   expect(renderNote).toHaveBeenCalledWith("A/B/c d.md");
 });
 
@@ -89,17 +140,47 @@ test.each([
   ["A/B/c.md", "A/B", ["A", "A/B", "A/B/c.md"]],
   ["A/c.md", null, ["A", "A/c.md"]],
 ])("the unsaved note %s is the default place %s", (relPath, target, dirty) => {
-  session.beginSession({ relPath, version: "v", readText: () => "", reports: {} }, 0);
+  const dialogs = { wirePluginPlan: vi.fn(), wirePluginCreate: vi.fn() } satisfies ApprovalDialogs;
+  wireApprovals(dialogs);
+  openNote(relPath);
   session.noteTextChanged();
-  const { isOpenDirty } = given(parts.wirePluginPlan);
+  const isOpenDirty = dialogs.wirePluginPlan.mock.lastCall?.[0].isOpenDirty;
   expect(["A", "A/B", "A/B/c.md", "A/c.md", "A/B/c"].filter(isOpenDirty)).toEqual(dirty);
-  expect(given(parts.wirePluginCreate).getDefaultTarget()).toBe(target);
+  expect(dialogs.wirePluginCreate.mock.lastCall?.[0].getDefaultTarget()).toBe(target);
 });
 
 test("a created note is announced and can be opened", async () => {
-  given(parts.wirePluginCreate).onCreated({ title: "Neu", relPath: "A/B/Neu.md" });
+  backEnd.send("onNotesChanged", { title: "Neu", relPath: "A/B/Neu.md", pluginName: "" });
   expect(toast()).toBe("Notiz „Neu“ angelegt in „A / B“ (Vorschlag von einem Plugin).");
-  session.endSession();
   document.querySelector<HTMLElement>('.update-toast [data-action="primary"]')?.click();
   await vi.waitFor(() => expect(renderNote).toHaveBeenCalledWith("A/B/Neu.md"));
+});
+
+test("the editor follows a note that a plan moved, there and back, and so do the settings", async () => {
+  const [former, moved] = ["A/B/Rose.md", "A/C/Rose.md"];
+  const noteAt = (relPath: string) => [{ type: "note", name: "Rose.md", relPath, frontmatter: {} }];
+  openNote(former);
+  backEnd.wiki.tree = noteAt(moved);
+  backEnd.wiki.config = { wikiName: "Neu" };
+  const changed = [{ title: "Rose", relPath: "A/C", oldRelPath: "A/B" }];
+  backEnd.send("onPlanApplied", {
+    planId: "p",
+    pluginName: "Tafel",
+    applied: 1,
+    total: 3,
+    failed: 2,
+    changed,
+  });
+  expect(session.getOpenRelPath()).toBe(moved);
+  await vi.waitFor(() =>
+    expect(toast()).toBe(
+      "Plugin „Tafel“ hat die Notiz „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden.",
+    ),
+  );
+  expect(wikiSetting("wikiName")).toBe("Neu");
+  backEnd.wiki.tree = noteAt(former);
+  backEnd.wiki.config = { wikiName: "Alt" };
+  document.querySelector<HTMLElement>('.update-toast [data-action="primary"]')?.click();
+  await vi.waitFor(() => expect(wikiSetting("wikiName")).toBe("Alt"));
+  expect(session.getOpenRelPath()).toBe(former);
 });

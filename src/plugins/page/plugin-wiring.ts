@@ -1,15 +1,25 @@
 // Connects the plugins of the main window with the page around them: its look, its language, the open
 // note and its keys.
+import { vrelkaAPI } from "../../bridge/page/api";
+import type { ChildViews } from "../../desktop/page/child-views";
 import { saveNow } from "../../editor/page/editor";
 import { offerCommands } from "../../frame/page/commands";
+import type { PluginFeatures } from "../../frame/page/features";
 import { openPalette } from "../../frame/page/palette-commands";
 import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
-import { wireApprovals } from "./plugin-approvals";
-import { followPluginEvents } from "./plugin-events";
-import { commandsOfPlugins, panelNoteTitle, pluginDisplayName } from "./plugin-lists";
-import type { PluginHost, PluginParts } from "./plugin-parts";
+import type { PluginInvokeResult } from "../common/records";
+import { currentNoteSnapshot } from "./current-note";
+import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
+import { collectPanelTheme } from "./panel-theme";
+import { type ApprovalDialogs, wireApprovals } from "./plugin-approvals";
+import { commandsOfPlugins } from "./plugin-commands";
+import { followPluginEvents, tellUnresponsive } from "./plugin-events";
+import { createPluginHost, type PluginHost } from "./plugin-host";
+import { findPanel, loadPluginLists, pluginDisplayName, pluginPanels } from "./plugin-lists";
+import { openPluginsMenu } from "./plugins-menu";
+import { updateEditorPluginToolbar } from "./toolbar-buttons";
 
 const LOOK_EVENTS = [
   "vrelka-wiki:theme-changed",
@@ -18,55 +28,88 @@ const LOOK_EVENTS = [
   "vrelka-wiki:accent-changed",
 ];
 
-/** Called once, when the page loads. */
-export function wirePlugins(parts: PluginParts): void {
-  parts.setHostTextResolver((key) => t<string>(`app.plugUi.host.${key}`));
-  parts.setPluginUiTextResolver((key, parameters) => t<string>(`app.plugUi.${key}`, parameters));
-  const host = parts.getPluginHost();
-  showPanelsInDrawer(host, parts);
-  host.setKeyHandler((key) => (key === "escape" ? host.closePanel() : openPalette()));
+/** Before they are answered, the open note is saved: plugins read what the user sees. */
+const READING_METHODS = [
+  "notes.getTasks",
+  "notes.list",
+  "notes.search",
+  "notes.read",
+  "notes.getBacklinks",
+  "notes.getBrokenLinks",
+  "notes.suggestLinkTargets",
+];
 
-  const pushPanelTheme = () => host.setTheme(parts.collectPanelTheme());
+let host: PluginHost;
+let drawer: PanelDrawer;
+
+export const pluginFeatures: PluginFeatures = {
+  refreshPluginUi: async () => void (await refresh()),
+  updateEditorPluginToolbar,
+  sendToPlugin: (...event) => host.send(...event),
+};
+
+/** Called once, when the page loads; `started` completes when the page shows the wiki. */
+export function wirePlugins(
+  views: ChildViews,
+  started: Promise<unknown>,
+  dialogs: Partial<ApprovalDialogs> = {},
+): PluginHost {
+  drawer = createPanelDrawer(views, () => host.closePanel());
+  host = createPluginHost({
+    views,
+    container: drawer,
+    started,
+    invoke,
+    providers: { "notes.getCurrent": currentNoteSnapshot },
+    onKey: (key) => void (key === "escape" ? host.closePanel() : openPalette()),
+    onUnresponsive: tellUnresponsive,
+    labelOf: ({ id, panelId, title }) =>
+      panelId === null
+        ? t("app.plugUi.ppn.frameBackground", { name: pluginDisplayName(id) })
+        : t("app.plugUi.ppn.framePanel", { title }),
+    textsOf: (id) => ({ locale: getDateLocale(), texts: getPluginUiTexts(id) }),
+  });
+
+  const pushPanelTheme = () => host.setTheme(collectPanelTheme());
   pushPanelTheme();
   for (const event of LOOK_EVENTS) document.addEventListener(event, pushPanelTheme);
+  const pushLanguage = () => host.setLanguage(getLanguage());
+  pushLanguage();
+  document.addEventListener("vrelka-wiki:language-changed", pushLanguage);
 
-  host.setLanguageProvider((_language, pluginId) => ({
-    locale: getDateLocale(),
-    texts: getPluginUiTexts(pluginId),
-  }));
-  const pushPluginLanguage = () => host.setLanguage(getLanguage(), { force: true });
-  pushPluginLanguage();
-  document.addEventListener("vrelka-wiki:language-changed", () => {
-    pushPluginLanguage();
-    void parts.relabelPluginUi();
-  });
-
-  // Plugins read what the user sees.
-  parts.registerBeforeReadHook(() => saveNow(currentOnSaved, currentOnSaveError));
-  parts.registerHostProvider("notes.getCurrent", parts.currentNoteSnapshot);
+  offerCommands(() => commandsOfPlugins(host));
   els.titlebarPluginsBtn.addEventListener("click", (event) => {
     event.stopPropagation();
-    void parts.openPluginsMenu(els.titlebarPluginsBtn);
+    void openPluginsMenu(els.titlebarPluginsBtn);
   });
-  offerCommands(() => commandsOfPlugins(parts));
-  void parts.refreshPluginUi();
-  host.setFrameLabeler(({ kind, id, title }) =>
-    kind === "panel"
-      ? t("app.plugUi.ppn.framePanel", { title })
-      : t("app.plugUi.ppn.frameBackground", { name: pluginDisplayName(id) }),
-  );
-  followPluginEvents(host, parts);
-  wireApprovals(parts);
+  followPluginEvents(host, refresh);
+  wireApprovals(dialogs);
+  void refresh();
+  return host;
 }
 
-function showPanelsInDrawer(host: PluginHost, { createPanelDrawer }: PluginParts): void {
-  const drawer = createPanelDrawer({ onClose: () => host.closePanel() });
-  host.setPanelContainer({
-    attach: (frame) => drawer.attach(frame),
-    show(info, frame) {
-      const pluginName = pluginDisplayName(info.pluginId);
-      drawer.show({ ...info, pluginName, currentNoteTitle: panelNoteTitle }, frame);
-    },
-    hide: () => drawer.hide(),
-  });
+async function invoke(id: string, method: string, given: unknown): Promise<PluginInvokeResult> {
+  if (READING_METHODS.includes(method)) {
+    await saveNow(currentOnSaved, currentOnSaveError).catch(() => {});
+  }
+  return vrelkaAPI.pluginsApi.invoke(id, method, given);
+}
+
+/** Answers whether the back end gave the lists; without them everything stays as it is. */
+async function refresh(): Promise<boolean> {
+  try {
+    const plugins = await loadPluginLists();
+    host.followList(plugins);
+    els.titlebarPluginsBtn.hidden = !plugins.some(({ status }) => status === "enabled");
+  } catch (error) {
+    console.error("Plugin-Anzeige konnte nicht aktualisiert werden:", error);
+    return false;
+  }
+  const open = host.getOpenPanel();
+  const panel = open && findPanel(open.pluginId, open.panelId);
+  if (open && !panel) host.closePanel();
+  updateEditorPluginToolbar();
+  host.relabel(new Map(pluginPanels.map((one) => [`${one.pluginId}/${one.id}`, one.title])));
+  drawer.relabel(panel?.title);
+  return true;
 }

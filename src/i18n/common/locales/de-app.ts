@@ -717,6 +717,10 @@ export default {
     pluginWord: "Plugin",
     changedOne: "Plugin „{plugin}“ hat die Notiz „{title}“ in „{where}“ geändert.",
     changedMany: "Plugin „{plugin}“ hat {count} geändert.",
+    failedOne: "Eine freigegebene Änderung von Plugin „{plugin}“ konnte nicht ausgeführt werden.",
+    failedMany:
+      "{count} freigegebene Änderungen von Plugin „{plugin}“ konnten nicht ausgeführt werden.",
+    failedAria: "Vorschlag nicht ausgeführt",
     undo: "Rückgängig",
     undoPartialTitle: "Nicht alles rückgängig gemacht",
     undoPartial:
@@ -732,6 +736,7 @@ export default {
     aPlugin: "einem Plugin",
     openNote: "Notiz öffnen",
     createdAria: "Notiz angelegt",
+    createFailed: "Notiz „{title}“ konnte nicht angelegt werden (Vorschlag von {plugin}).",
   },
   plugUi: {
     pu: {

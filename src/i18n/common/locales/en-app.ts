@@ -703,6 +703,9 @@ export default {
     pluginWord: "Plugin",
     changedOne: "Plugin “{plugin}” changed the note “{title}” in “{where}”.",
     changedMany: "Plugin “{plugin}” changed {count}.",
+    failedOne: "One approved change of plugin “{plugin}” could not be carried out.",
+    failedMany: "{count} approved changes of plugin “{plugin}” could not be carried out.",
+    failedAria: "Suggestion not carried out",
     undo: "Undo",
     undoPartialTitle: "Not everything was undone",
     undoPartial:
@@ -718,6 +721,7 @@ export default {
     aPlugin: "a plugin",
     openNote: "Open note",
     createdAria: "Note created",
+    createFailed: "Note “{title}” could not be created (suggested by {plugin}).",
   },
   plugUi: {
     pu: {

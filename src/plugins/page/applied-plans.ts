@@ -1,0 +1,108 @@
+// What follows in the window when changes that a plugin proposed were carried out or taken back.
+import { vrelkaAPI } from "../../bridge/page/api";
+import { getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
+import { setCurrentRoute, shownNoteRelPath } from "../../frame/page/current-route";
+import { showMessageDialog } from "../../frame/page/dialog";
+import {
+  entryMutationAffectsOpenNote,
+  relocatedOpenNotePath,
+} from "../../frame/page/entry-mutation";
+import { findNode, getTree } from "../../frame/page/filesystem";
+import { noteCountLabel } from "../../frame/page/format";
+import { adoptConfig } from "../../frame/page/live-config";
+import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
+import { refreshAll } from "../../frame/page/refresh";
+import { noteRoute } from "../../frame/page/route";
+import { t } from "../../i18n/page/i18n";
+import type { PlanAppliedInfo } from "../common/records";
+import { showPluginNotice } from "./plugin-notice";
+
+type Changes = PlanAppliedInfo["changed"];
+
+export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
+  const { planId, applied, failed, changed } = info;
+  if (applied + failed === 0) return;
+  followOpenNote(changed);
+  await adoptStoredConfig();
+  void refreshAll();
+  const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoPlan(planId, changed) };
+  const toast = showPluginNotice(
+    describe(info),
+    t(failed > 0 ? "app.plug.failedAria" : "app.plug.changedAria"),
+    applied > 0 ? undo : {},
+  );
+  if (applied > 0) toast.dataset.undoToast = "1";
+}
+
+/** The folders of a note, joined for reading. */
+export function describeLocation(relPath = ""): string {
+  const folders = relPath.split(/[/\\]/).filter(Boolean).slice(0, -1);
+  return folders.join(" / ") || "Wiki";
+}
+
+function describe({ applied, failed, changed, pluginName }: PlanAppliedInfo): string {
+  const plugin = pluginName || t("app.plug.pluginWord");
+  const [first] = changed;
+  const done =
+    applied === 1 && first
+      ? t("app.plug.changedOne", {
+          plugin,
+          title: first.title,
+          where: describeLocation(first.relPath),
+        })
+      : t("app.plug.changedMany", { plugin, count: noteCountLabel(applied) });
+  const missed =
+    failed === 1
+      ? t("app.plug.failedOne", { plugin })
+      : t("app.plug.failedMany", { plugin, count: failed });
+  return [applied > 0 && done, failed > 0 && missed].filter(Boolean).join(" ");
+}
+
+async function undoPlan(planId: string, changed: Changes): Promise<void> {
+  const open = getOpenRelPath();
+  const isTouched =
+    open !== null && changed.some(({ relPath }) => entryMutationAffectsOpenNote(relPath, open));
+  const undone = await changeAroundOpenNote({
+    relPaths: isTouched ? [open] : [],
+    change: async () => ({
+      ...(await vrelkaAPI.pluginsApi.undoPlan(planId)),
+      tree: await getTree(),
+    }),
+    placeAfter({ tree }, relPath) {
+      const places = [relPath, ...changed.map((change) => formerPlace(change, relPath))];
+      return places.find((place) => place !== null && findNode(tree, place)) ?? null;
+    },
+  });
+  if (!undone) return;
+  await adoptStoredConfig();
+  await refreshAll();
+  if (undone.ok) return;
+  await showMessageDialog({
+    title: t("app.plug.undoPartialTitle"),
+    message: t("app.plug.undoPartial"),
+  });
+}
+
+function formerPlace({ relPath, oldRelPath }: Changes[number], open: string): string | null {
+  const isMoved = oldRelPath !== undefined && entryMutationAffectsOpenNote(relPath, open);
+  return isMoved ? relocatedOpenNotePath(open, relPath, oldRelPath) : null;
+}
+
+/** The editor goes where the note has gone. */
+function followOpenNote(changed: Changes): void {
+  for (const { relPath, oldRelPath } of changed) {
+    const open = getOpenRelPath();
+    if (open === null || !oldRelPath || !entryMutationAffectsOpenNote(oldRelPath, open)) continue;
+    const isShown = open === shownNoteRelPath();
+    const place = relocatedOpenNotePath(open, oldRelPath, relPath);
+    if (retargetOpenNote(open, place) && isShown) {
+      setCurrentRoute(noteRoute(place), { replace: true });
+    }
+  }
+}
+
+/** A plan may have stored templates or places, which the page's next save would otherwise undo. */
+async function adoptStoredConfig(): Promise<void> {
+  const { config } = await vrelkaAPI.getCurrentProject();
+  if (config) adoptConfig(config);
+}

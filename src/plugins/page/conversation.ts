@@ -1,0 +1,141 @@
+// What pages of plugins may ask of the window, and how they are answered. Who asks is known from the
+// view that a message came from, never from the message.
+import { t } from "../../i18n/page/i18n";
+import type { PluginInvokeResult } from "../common/records";
+import type { RunningPage } from "./running-page";
+
+/** In code units of the message's JSON text. */
+const MAX_MESSAGE = 1_048_576;
+const MAX_PENDING = 16;
+const REQUEST_TIMEOUT_MS = 10_000;
+/** They wait for the user or a server. No question to the user waits longer than this. */
+const LONG_REQUEST_TIMEOUT_MS = 11 * 60_000;
+const LONG_METHODS = [
+  "files.save",
+  "network.fetch",
+  "network.stream",
+  "notes.create",
+  "plan.propose",
+];
+
+export type Message = Record<string, unknown>;
+export type Invoke = (
+  pluginId: string,
+  method: string,
+  parameters: unknown,
+) => Promise<PluginInvokeResult>;
+export type HostProviders = Readonly<Record<string, () => unknown>>;
+
+interface ConversationOptions {
+  invoke: Invoke;
+  providers: HostProviders;
+  /** What the window answers itself. */
+  own: Readonly<Record<string, (page: RunningPage, parameters: Message) => void>>;
+  post(page: RunningPage, message: Message): void;
+  strike(page: RunningPage, reason: string): void;
+}
+
+export function createConversation({ invoke, providers, own, post, strike }: ConversationOptions) {
+  function refuse(
+    page: RunningPage,
+    id: string,
+    code: string,
+    reason: "badAction" | "duplicateId" | "tooManyRequests" | "internal" | "timeout",
+  ): void {
+    const message = t(`app.plugUi.host.${reason}`);
+    post(page, { type: "response", id, ok: false, error: { code, message } });
+  }
+
+  async function forward(page: RunningPage, method: string, sent: unknown) {
+    let parameters = sent;
+    if (Object.hasOwn(providers, method)) parameters = await providers[method]?.();
+    return invoke(page.id, method, parameters);
+  }
+
+  return {
+    /** The message, when it keeps to the form; every such message is a sign of life. */
+    accept(page: RunningPage, message: unknown, size: number): Message | null {
+      if (!isRecord(message) || typeof message.type !== "string") {
+        strike(page, "ungültige Nachricht");
+        return null;
+      }
+      if (size > MAX_MESSAGE) {
+        if (message.type === "request" && isText(message.id, 64)) {
+          refuse(page, message.id, "TOO_LARGE", "badAction");
+        }
+        strike(page, "Nachricht zu groß");
+        return null;
+      }
+      page.isAskedForLife = false;
+      // Being asked for it must not keep an idle page alive.
+      if (message.type !== "pong") page.lastActive = Date.now();
+      return message;
+    },
+
+    /** Exactly one answer follows, unless the page ends first. */
+    answer(page: RunningPage, { id, method, params = null }: Message): void {
+      if (!isText(id, 64)) {
+        strike(page, "ungültige Anfrage-Kennung");
+        return;
+      }
+      if (!isText(method, 80)) {
+        refuse(page, id, "BAD_REQUEST", "badAction");
+        return;
+      }
+      if (page.pending.has(id)) {
+        refuse(page, id, "DUPLICATE_ID", "duplicateId");
+        return;
+      }
+      if (page.pending.size >= MAX_PENDING) {
+        refuse(page, id, "TOO_MANY_REQUESTS", "tooManyRequests");
+        strike(page, "zu viele offene Anfragen");
+        return;
+      }
+      if (Object.hasOwn(own, method)) {
+        own[method]?.(page, isRecord(params) ? params : {});
+        post(page, { type: "response", id, ok: true, result: null });
+        return;
+      }
+      if (method.startsWith("network.")) page.usesNetwork = true;
+
+      const isLong = LONG_METHODS.includes(method);
+      const timer = setTimeout(
+        () => {
+          page.pending.delete(id);
+          refuse(page, id, "TIMEOUT", "timeout");
+          if (!isLong) strike(page, "Zeitüberschreitung");
+        },
+        isLong ? LONG_REQUEST_TIMEOUT_MS : REQUEST_TIMEOUT_MS,
+      );
+      page.pending.set(id, timer);
+      /** The identifier may belong to a later request by now. */
+      const close = () => {
+        if (page.pending.get(id) !== timer) return false;
+        clearTimeout(timer);
+        page.pending.delete(id);
+        page.lastActive = Date.now();
+        return true;
+      };
+      forward(page, method, params).then(
+        (answer) => close() && post(page, { type: "response", id, ...answer }),
+        (error) => {
+          console.error(`[Plugin ${page.id}] ${method}:`, error);
+          if (close()) refuse(page, id, "INTERNAL", "internal");
+        },
+      );
+    },
+
+    end(page: RunningPage): void {
+      for (const timer of page.pending.values()) clearTimeout(timer);
+      page.pending.clear();
+    },
+  };
+}
+
+function isText(value: unknown, longest: number): value is string {
+  return typeof value === "string" && value !== "" && value.length <= longest;
+}
+
+function isRecord(value: unknown): value is Message {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

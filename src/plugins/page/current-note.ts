@@ -1,0 +1,36 @@
+// The open note, as plugins may read it: what the user sees, saved or not.
+import { getEditorContent, getOpenRelPath } from "../../editor/page/editor";
+import { findNode } from "../../frame/page/filesystem";
+import { state } from "../../frame/page/state";
+import { parseTags } from "../../note/common/tags";
+
+/** Empty without an open note. */
+export function openNoteTitle(): string {
+  return getOpenRelPath() === null ? "" : (fieldValue("noteTitleInput") ?? "").trim();
+}
+
+export function currentNoteSnapshot() {
+  const path = getOpenRelPath();
+  if (path === null) return { note: null };
+  const node = findNode(state.tree, path);
+  const { title, category, tags } = node?.type === "note" ? node.frontmatter : {};
+  const typedTags = fieldValue("noteTagsInput");
+  const storedTags = Array.isArray(tags) ? tags.filter((tag) => typeof tag === "string") : [];
+  const badge = document.getElementById("noteCategoryBadge")?.textContent?.trim();
+  return {
+    note: {
+      path,
+      title: openNoteTitle() || String(title || node?.name || "").trim(),
+      category: badge || String(category || "").trim(),
+      tags: typedTags === undefined ? storedTags : parseTags(typedTags),
+      body: getEditorContent(),
+    },
+  };
+}
+
+function fieldValue(id: string): string | undefined {
+  const field = document.getElementById(id);
+  return field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+    ? field.value
+    : undefined;
+}

@@ -1,0 +1,78 @@
+// The side bar that shows the panel of a plugin. Its head is the application's own: no plugin can change
+// or cover it, and the names in it are plain text.
+import type { ChildViews } from "../../desktop/page/child-views";
+import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
+import { element } from "../../frame/page/element";
+import { t } from "../../i18n/page/i18n";
+import { openNoteTitle } from "./current-note";
+import { createPanelHole } from "./panel-hole";
+import type { PanelContainer, PanelInfo } from "./plugin-host";
+import { pluginDisplayName } from "./plugin-lists";
+
+export interface PanelDrawer extends PanelContainer {
+  /** In the current language; without a title the panel keeps its own. */
+  relabel(title?: string): void;
+}
+
+export function createPanelDrawer(views: ChildViews, onClose: () => void): PanelDrawer {
+  const title = element("h2", { class: "plugin-panel-title", id: "pluginPanelTitle" });
+  const source = element("span", { class: "plugin-panel-source" });
+  const close = element("button", { type: "button", class: "plugin-panel-close" }, "×");
+  const header = element(
+    "header",
+    { class: "plugin-panel-head" },
+    element("div", { class: "plugin-panel-heading" }, title, source),
+    close,
+  );
+  const drawer = element(
+    "aside",
+    { class: "plugin-panel-drawer", "aria-labelledby": title.id, hidden: true },
+    header,
+  );
+  const hole = createPanelHole(views, drawer, () => focusElement(close, { byKey: true }));
+  drawer.append(hole.element);
+  document.body.append(drawer);
+
+  /** Before the first of several panels. */
+  let focusBefore: HTMLElement | null = null;
+  let shown: (PanelInfo & { noteTitle: string }) | null = null;
+
+  close.addEventListener("click", onClose);
+  header.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    onClose();
+  });
+
+  function relabel(newTitle = shown?.title ?? ""): void {
+    close.ariaLabel = t("app.plugUi.ppn.closeAria");
+    close.title = t("app.plugUi.ppn.closeTitle");
+    if (!shown) return;
+    shown.title = newTitle;
+    title.textContent = newTitle;
+    source.textContent = shown.noteTitle
+      ? t("app.plugUi.ppn.related", { title: shown.noteTitle })
+      : pluginDisplayName(shown.pluginId);
+  }
+
+  return {
+    relabel,
+    show(info, viewKey) {
+      if (drawer.hidden) focusBefore = focusedElement();
+      shown = { ...info, noteTitle: openNoteTitle() };
+      relabel();
+      drawer.hidden = false;
+      document.body.classList.add("plugin-panel-open");
+      hole.show(viewKey);
+      hole.focus();
+    },
+    hide() {
+      if (drawer.hidden) return;
+      hole.hide();
+      drawer.hidden = true;
+      document.body.classList.remove("plugin-panel-open");
+      if (focusBefore?.isConnected) focusElement(focusBefore);
+      focusBefore = null;
+    },
+  };
+}

@@ -1,0 +1,121 @@
+// The clear place in the drawer through which the view of a panel is seen. The view gets the mouse there
+// wherever this page covers nothing, and Tab leads into it and out again.
+import type { Box, ChildViews } from "../../desktop/page/child-views";
+import { focusableElements, focusElement } from "../../frame/page/dialog-focus";
+import { element } from "../../frame/page/element";
+import { els } from "../../frame/page/state";
+
+/** What always stands in the page and never lies above a panel. */
+const PAGE_PARTS =
+  "#appTitlebar, #lockScreen, #a11yAnnouncer, #overlay, .shell, #globalStatusbar, .plugin-panel-drawer";
+/** They leave the rest of the panel in use. Menus and pickers don't: a press outside closes them. */
+const NOTICES = ".update-toast, .diagnostics-toast";
+
+export interface PanelHole {
+  element: HTMLElement;
+  show(viewKey: string): void;
+  hide(): void;
+  /** Moves the keyboard's focus into the panel. */
+  focus(): void;
+}
+
+export function createPanelHole(
+  views: ChildViews,
+  drawer: HTMLElement,
+  focusBefore: () => void,
+): PanelHole {
+  const hole = element("div", { class: "plugin-panel-body", tabindex: 0 });
+  let shownKey: string | null = null;
+  let isTabBackwards = false;
+  let listening = new AbortController();
+
+  function place(): void {
+    if (shownKey === null) return;
+    const { top, right, bottom, width } = hole.getBoundingClientRect();
+    // Without a width it is hidden, as while the application is locked.
+    const insets = width > 0 && {
+      top: Math.round(top),
+      right: Math.round(innerWidth - right),
+      bottom: Math.round(innerHeight - bottom),
+      width: Math.round(width),
+    };
+    views.place(shownKey, insets || null, drawer.inert ? "all" : coveredParts());
+  }
+
+  const sizes = new ResizeObserver(place);
+  const changes = new MutationObserver(() => {
+    watch();
+    place();
+  });
+  /** Menus and notices come and go in the body; some stay there and are only hidden. */
+  function watch(): void {
+    changes.observe(document.body, { childList: true });
+    for (const child of document.body.children) {
+      if (child === drawer || !child.matches(PAGE_PARTS)) {
+        changes.observe(child, { attributeFilter: ["hidden", "inert", "class"] });
+      }
+      if (child.matches(NOTICES)) sizes.observe(child);
+    }
+  }
+
+  document.addEventListener(
+    "keydown",
+    (event) => {
+      isTabBackwards = event.key === "Tab" && event.shiftKey;
+    },
+    true,
+  );
+  hole.addEventListener("focus", () => {
+    // It would get the focus back, and pass it on again, whenever the user returns to this page.
+    hole.blur();
+    if (shownKey !== null) views.focus(shownKey, isTabBackwards ? "after" : "before");
+  });
+  views.listen((event) => {
+    if (event.kind !== "left" || event.key !== shownKey) return;
+    const [first] = focusableElements(els.appTitlebar);
+    if (event.by === "before") focusBefore();
+    else if (first) focusElement(first, { byKey: true });
+  });
+
+  return {
+    element: hole,
+    show(viewKey) {
+      shownKey = viewKey;
+      sizes.observe(hole);
+      watch();
+      listening.abort();
+      listening = new AbortController();
+      for (const type of ["resize", "animationend"]) {
+        window.addEventListener(type, place, { signal: listening.signal });
+      }
+      place();
+    },
+    hide() {
+      if (shownKey !== null) views.place(shownKey, null, []);
+      shownKey = null;
+      sizes.disconnect();
+      changes.disconnect();
+      listening.abort();
+    },
+    focus() {
+      if (shownKey !== null) views.focus(shownKey, "before");
+    },
+  };
+}
+
+function coveredParts(): Box[] | "all" {
+  const boxes: Box[] = [];
+  for (const child of document.body.children) {
+    if (child.matches(PAGE_PARTS)) continue;
+    const { x, y, width, height } = child.getBoundingClientRect();
+    if (width === 0 || getComputedStyle(child).pointerEvents === "none") continue;
+    if (!child.matches(NOTICES)) return "all";
+    boxes.push({
+      x: Math.floor(x),
+      y: Math.floor(y),
+      width: Math.ceil(width) + 1,
+      height: Math.ceil(height) + 1,
+    });
+  }
+  return boxes;
+}

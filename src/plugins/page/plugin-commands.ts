@@ -1,0 +1,113 @@
+// Runs the commands of plugins and opens their panels, and tells the user how that went.
+import { getOpenRelPath, insertAtCursor } from "../../editor/page/editor";
+import { type Command, runCommand } from "../../frame/page/commands";
+import { showMessageDialog } from "../../frame/page/dialog";
+import { features } from "../../frame/page/features";
+import { t } from "../../i18n/page/i18n";
+import type { PluginCommand, PluginPanel } from "../common/records";
+import { collectPanelTheme } from "./panel-theme";
+import type { PluginHost } from "./plugin-host";
+import { pluginCommands, pluginPanels } from "./plugin-lists";
+import type { PluginHostErrorCode } from "./running-page";
+
+const TASKS = "aufgaben-kalender";
+export const BUILDING_BLOCKS = "editor-bausteine";
+/** The panel may still be about to draw its field for a new task. */
+const COMPOSER_REPEAT_MS = 300;
+
+const FAILURES = {
+  PLUGIN_SUSPENDED: "suspended",
+  READY_TIMEOUT: "readyTimeout",
+  COMMAND_TIMEOUT: "commandTimeout",
+  STOPPED: "stopped",
+  BAD_COMMAND: "badCommand",
+  BAD_PAGE: "badPage",
+  BAD_ID: "badId",
+} as const satisfies Record<PluginHostErrorCode, string>;
+
+/** For the list of all commands of the window. */
+export function commandsOfPlugins(host: PluginHost): Command[] {
+  const commands = pluginCommands.map((command) => ({
+    ...namesOf(command),
+    id: `plugin:${command.pluginId}:${command.id}`,
+    title: () => command.title,
+    places: command.where,
+    run: () => runPluginCommand(host, command),
+  }));
+  const panels = pluginPanels.map((panel) => ({
+    ...namesOf(panel),
+    id: `panel:${panel.pluginId}:${panel.id}`,
+    title: () => t("app.palette.openPanel", { title: panel.title }),
+    run: () => openPanel(host, panel),
+  }));
+  return [...commands, ...panels];
+}
+
+const namesOf = ({ pluginName, description }: PluginCommand | PluginPanel) => ({
+  pluginName,
+  description: () => description,
+});
+
+async function runPluginCommand(host: PluginHost, command: PluginCommand): Promise<void> {
+  const { pluginId, id } = command;
+  if (pluginId === TASKS && (id === "open" || id === "new-task")) {
+    await runCommand(`panel:${TASKS}:tasks`);
+    if (id === "open") return;
+    const openComposer = () => host.send(TASKS, "open-composer", {});
+    openComposer();
+    setTimeout(openComposer, COMPOSER_REPEAT_MS);
+    return;
+  }
+  if (pluginId === BUILDING_BLOCKS && getOpenRelPath() !== null && runBlockCommand(id)) return;
+  await showMessageDialog(await outcomeOf(host, command));
+}
+
+/** The application knows these blocks itself; the plugin only offers them. */
+function runBlockCommand(id: string): boolean {
+  if (id === "insert-kanban") {
+    insertAtCursor(t("editor.blocksSnippet.kanban"));
+    return true;
+  }
+  if (id !== "insert-diagram" && id !== "insert-blocks") return false;
+  const anchor = ["btnCallout", "btnEditorBausteine"]
+    .map((buttonId) => document.getElementById(buttonId))
+    .find((button) => button !== null);
+  if (anchor) features.note.showBausteinePicker(anchor);
+  return true;
+}
+
+async function outcomeOf(host: PluginHost, { pluginId, id, pluginName, title }: PluginCommand) {
+  try {
+    const { ok, message } = await host.runCommand(pluginId, id);
+    if (ok) return { title, message: message || t("app.plugUi.pu.cmdDone") };
+    return {
+      title: t("app.plugUi.pu.cmdFailedTitle"),
+      message: named(pluginName, message || t("app.plugUi.pu.cmdFailedShort")),
+    };
+  } catch (error) {
+    return {
+      title: t("app.plugUi.pu.cmdFailedTitle"),
+      message: named(pluginName, describeFailure(error)),
+    };
+  }
+}
+
+async function openPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
+  host.setTheme(collectPanelTheme());
+  try {
+    await host.openPanel(panel);
+  } catch (error) {
+    await showMessageDialog({
+      title: t("app.plugUi.pu.panelFailedTitle"),
+      message: named(panel.pluginName, describeFailure(error)),
+    });
+  }
+}
+
+const named = (name: string, message: string) =>
+  `${t("app.plugUi.pu.heading", { name })}: ${message}`;
+
+function describeFailure(error: unknown): string {
+  const { code } = error as { code?: PluginHostErrorCode };
+  return t(`app.plugUi.pu.${(code && FAILURES[code]) ?? "cmdRunFailed"}`);
+}

@@ -1,0 +1,277 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ChildViewEvent } from "../../desktop/page/child-views";
+import type { PluginInvokeResult, PluginListEntry } from "../common/records";
+import { createPluginHost, type PluginHost } from "./plugin-host";
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+
+/** The open views, each with what was posted to it. */
+let views: Map<string, Record<string, unknown>[]>;
+/** Answers no ping. */
+let hanging = "";
+let tell: (event: ChildViewEvent) => void;
+let host: PluginHost;
+const container = { show: vi.fn(), hide: vi.fn() };
+const invoke = vi.fn(async (): Promise<PluginInvokeResult> => ({ ok: true, result: 7 }));
+const onKey = vi.fn();
+const onUnresponsive = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockReturnValue();
+  views = new Map();
+  host = createPluginHost({
+    views: {
+      open: (key) => views.set(key, []),
+      close: (key) => views.delete(key),
+      post(key, message) {
+        const { name } = message as { name?: string };
+        views.get(key)?.push(message as Record<string, unknown>);
+        if (name === "ping" && key !== hanging) say(key, { type: "pong" });
+      },
+      label() {},
+      place() {},
+      focus() {},
+      listen(listener) {
+        tell = listener;
+        return () => {};
+      },
+    },
+    container,
+    started: Promise.resolve(),
+    invoke,
+    providers: { "notes.getCurrent": () => ({ note: "the open one" }) },
+    onKey,
+    onUnresponsive,
+    labelOf: ({ key }) => key,
+    textsOf: (id) => ({ locale: "fr-FR", texts: { hello: `bonjour ${id}` } }),
+  });
+});
+afterEach(() => {
+  host.stopAll();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+});
+
+const say = (key: string, message: unknown, size = JSON.stringify(message)?.length ?? 0) =>
+  tell({ kind: "message", key, message, size });
+const ask = (key: string, id: unknown, method: unknown, params?: unknown) =>
+  say(key, { type: "request", id, method, params });
+const answers = (key: string) => views.get(key)?.filter(({ type }) => type === "response") ?? [];
+const events = (key: string) =>
+  views.get(key)?.flatMap(({ type, name }) => (type === "event" ? [name] : [])) ?? [];
+const strikes = () => host.getRunning()[0]?.strikes;
+const wait = (time = 0) => vi.advanceTimersByTimeAsync(time);
+
+async function start(id: string) {
+  const ready = host.start(id, { userInitiated: true });
+  say(id, { type: "ready" });
+  await ready;
+}
+
+const open = (pluginId: string) => void host.openPanel(panel(pluginId)).catch(() => {});
+const panel = (pluginId: string, id = "board") => ({ pluginId, id, title: id, page: "panel.html" });
+const listed = (id: string, keepRunning = true, status = "enabled") =>
+  ({ id, status, keepRunning, background: true }) as PluginListEntry;
+
+test.each([
+  ["no record", "hello", undefined, 1],
+  ["a type that is no text", { type: 1 }, undefined, 1],
+  [
+    "an identifier that is too long",
+    { type: "request", id: "x".repeat(65), method: "a" },
+    undefined,
+    1,
+  ],
+  [
+    "a method that is too long",
+    { type: "request", id: "a", method: "x".repeat(81) },
+    "BAD_REQUEST",
+    0,
+  ],
+  ["another type", { type: "hello" }, undefined, 0],
+])("%s gets no further", async (_name, message, code, expected) => {
+  await start("one");
+  say("one", message);
+  await wait();
+  expect(answers("one").map(({ error }) => (error as { code: string }).code)).toEqual(
+    code ? [code] : [],
+  );
+  expect(strikes()).toBe(expected);
+  expect(invoke).not.toHaveBeenCalled();
+});
+
+test("a request may have the largest size and not one character more", async () => {
+  await start("one");
+  say("one", { type: "request", id: "a", method: "notes.list" }, 1_048_576);
+  say("one", { type: "request", id: "b", method: "notes.list" }, 1_048_577);
+  await wait();
+  expect(answers("one")).toMatchObject([
+    { id: "b", ok: false, error: { code: "TOO_LARGE", message: "Ungültige Aktion." } },
+    { id: "a", ok: true, result: 7 },
+  ]);
+  expect(strikes()).toBe(1);
+});
+
+test("sixteen requests may be open, each under its own name", async () => {
+  invoke.mockReturnValue(new Promise(() => {}));
+  await start("one");
+  for (let id = 1; id <= 17; id += 1) ask("one", `r${id}`, "constructor");
+  ask("one", "r1", "plan.propose");
+  expect(answers("one")).toMatchObject([
+    { id: "r17", error: { code: "TOO_MANY_REQUESTS" } },
+    { id: "r1", error: { code: "DUPLICATE_ID" } },
+  ]);
+});
+
+test("a late answer is never taken for that of a later request", async () => {
+  let answerLate = (_answer: PluginInvokeResult) => {};
+  invoke.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  invoke.mockReturnValueOnce(new Promise(() => {}));
+  await start("one");
+  ask("one", "r1", "notes.list");
+  await wait(10 * SECOND);
+  expect(answers("one")).toMatchObject([{ id: "r1", error: { code: "TIMEOUT" } }]);
+  ask("one", "r1", "plan.propose");
+  answerLate({ ok: true, result: "old" });
+  // The user may take ten minutes for a plan.
+  await wait(10 * MINUTE);
+  expect(answers("one")).toHaveLength(1);
+  expect(strikes()).toBe(1);
+});
+
+test("what the window knows takes the place of what the plugin sent", async () => {
+  await start("one");
+  ask("one", "a", "notes.getCurrent", { note: "forged" });
+  await wait();
+  expect(invoke).toHaveBeenCalledWith("one", "notes.getCurrent", { note: "the open one" });
+});
+
+test("three violations end a plugin until the user starts it", async () => {
+  await start("one");
+  for (const message of [1, 2, 3]) say("one", message);
+  expect(views.has("one")).toBe(false);
+  host.followList([listed("one")]);
+  await wait();
+  expect(views.has("one")).toBe(false);
+  await expect(host.runCommand("one", "go")).rejects.toMatchObject({ code: "PLUGIN_SUSPENDED" });
+  open("one");
+  expect([...views.keys()]).toEqual(["one/board"]);
+});
+
+test("a command ends with what the page reports, or with the page", async () => {
+  await start("one");
+  const [first, second] = [host.runCommand("one", "go"), host.runCommand("one", "go")];
+  await wait();
+  expect(views.get("one")?.at(-1)).toEqual({
+    type: "event",
+    name: "command",
+    payload: { id: "go", runId: "c2" },
+  });
+  ask("one", "a", "host.commandResult", { runId: "c1", ok: true, message: "x".repeat(600) });
+  expect(await first).toEqual({ ok: true, message: "x".repeat(500) });
+  host.stop("one");
+  await expect(second).rejects.toMatchObject({ code: "STOPPED" });
+});
+
+test("a page that never reports is ended after five seconds, and no other panel with it", async () => {
+  const opening = host.openPanel(panel("one"));
+  const failure = expect(opening).rejects.toMatchObject({ code: "READY_TIMEOUT" });
+  open("two");
+  say("two/board", { type: "ready" });
+  await wait(5 * SECOND);
+  await failure;
+  expect(host.getOpenPanel()).toMatchObject({ pluginId: "two" });
+  expect([...views.keys()]).toEqual(["two/board"]);
+});
+
+test("a page that stopped answering is ended, and starts by itself no more", async () => {
+  host.followList([listed("one"), listed("two")]);
+  for (const id of ["one", "two"]) {
+    await wait();
+    say(id, { type: "ready" });
+  }
+  hanging = "one";
+  await wait(MINUTE);
+  hanging = "";
+  expect(onUnresponsive).toHaveBeenCalledOnce();
+  host.followList([listed("one"), listed("two")]);
+  await wait();
+  expect([...views.keys()]).toEqual(["two"]);
+  await start("one");
+  expect(host.isRunning("one")).toBe(true);
+});
+
+test("a page that rests is ended after five minutes, however often it answers", async () => {
+  await start("one");
+  await wait(5 * MINUTE);
+  expect(host.isRunning("one")).toBe(true);
+  await wait(30 * SECOND);
+  expect(host.isRunning("one")).toBe(false);
+});
+
+test("pages that the user keeps running never push each other out", async () => {
+  const plugins = ["one", "two", "three", "four"].map((id) => listed(id));
+  for (let refresh = 0; refresh < 2; refresh += 1) {
+    host.followList(plugins);
+    for (const { id } of plugins) {
+      await wait();
+      say(id, { type: "ready" });
+    }
+  }
+  expect([...views.keys()]).toEqual(["one", "two", "three", "four"]);
+  host.followList([listed("one", true, "disabled"), ...plugins.slice(1)]);
+  expect(views.has("one")).toBe(false);
+});
+
+test("what rested longest makes room, but never the panel that is seen", async () => {
+  open("seen");
+  say("seen/board", { type: "ready" });
+  for (const id of ["one", "two", "three"]) {
+    await wait(SECOND);
+    await start(id);
+  }
+  expect([...views.keys()]).toEqual(["seen/board", "two", "three"]);
+});
+
+test("a panel hears when it is shown and hidden, and only the shown one passes on keys", async () => {
+  host.setTheme({ mode: "dark", tokens: {} });
+  host.setLanguage("fr");
+  open("one");
+  expect(events("one/board")).toEqual([]);
+  for (const _time of [1, 2]) say("one/board", { type: "ready" });
+  expect(events("one/board")).toEqual(["theme", "language", "panel-shown"]);
+  expect(views.get("one/board")?.[1]?.payload).toEqual({
+    language: "fr",
+    locale: "fr-FR",
+    texts: { hello: "bonjour one" },
+  });
+  open("two");
+  expect(events("one/board").at(-1)).toBe("panel-hidden");
+  ask("one/board", "a", "host.key", { key: "escape" });
+  expect(onKey).not.toHaveBeenCalled();
+  ask("two/board", "a", "host.key", { key: "escape" });
+  expect(onKey).toHaveBeenCalledWith("escape");
+  host.stop("two");
+  expect(container.hide).toHaveBeenCalledOnce();
+  expect(host.getOpenPanel()).toBeNull();
+});
+
+test("the last page of a plugin takes its connections along", async () => {
+  await start("one");
+  ask("one", "a", "network.fetch");
+  await wait();
+  host.stop("one");
+  expect(invoke).toHaveBeenLastCalledWith("one", "network.cancelAll", null);
+});
+
+test.each(["../secret.html", "a//b.html", ".hidden.html", "panel.htm"])(
+  "%s is no page of a panel",
+  async (page) => {
+    await expect(host.openPanel({ ...panel("one"), page })).rejects.toMatchObject({
+      code: "BAD_PAGE",
+    });
+  },
+);

@@ -1,0 +1,398 @@
+// Runs the pages of plugins. One starts when it is needed, and ends when it rests, hangs or breaks the
+// rules; at most one panel is to be seen. Each page is a view with a process of its own.
+import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
+import { isValidPluginId } from "../common/plugin-id";
+import type { PluginListEntry, PluginPanel } from "../common/records";
+import { createConversation, type HostProviders, type Invoke } from "./conversation";
+import {
+  awaitOutcome,
+  type CommandOutcome,
+  createPage,
+  describePage,
+  PluginHostError,
+  type RunningPage,
+  type RunningPageInfo,
+} from "./running-page";
+
+export const PLUGIN_HOST_LIMITS = {
+  maxRunning: 3,
+  /** Without a word from the page. */
+  idleMs: 5 * 60_000,
+  /** Between two looks at all pages. One that hangs is found at the second. */
+  watchMs: 30_000,
+  readyTimeoutMs: 5_000,
+  commandTimeoutMs: 10 * 60_000,
+};
+
+export interface PluginTheme {
+  mode: "light" | "dark";
+  tokens: Record<string, string>;
+}
+
+export interface PanelInfo {
+  pluginId: string;
+  panelId: string;
+  title: string;
+}
+
+/** Where panels are to be seen, one at a time. */
+export interface PanelContainer {
+  /** The page is drawn once `ready` is fulfilled. */
+  show(info: PanelInfo, viewKey: string, ready: Promise<void>): void;
+  hide(): void;
+}
+
+export interface PluginHostOptions {
+  views: ChildViews;
+  container: PanelContainer;
+  /** Until then nothing starts by itself: the window has other work. */
+  started: Promise<unknown>;
+  /** Hands a plugin's request to the back end. */
+  invoke: Invoke;
+  /** What they answer takes the place of what the plugin sent. */
+  providers: HostProviders;
+  /** The keys that a panel passes on, since the window hears none of those pressed inside it. */
+  onKey(key: "escape" | "palette"): void;
+  /** Called after a page was ended that hung or had crashed. */
+  onUnresponsive(page: { id: string }): void;
+  /** A page's name for screen readers. */
+  labelOf(page: RunningPage): string;
+  /** Asked only for languages that come with a language pack. */
+  textsOf(pluginId: string): { locale: string; texts: Record<string, string> };
+}
+
+export type PluginHost = ReturnType<typeof createPluginHost>;
+
+export function createPluginHost(options: PluginHostOptions) {
+  const { views, container } = options;
+  const limits = PLUGIN_HOST_LIMITS;
+  /** By key, in the order of their start. */
+  const pages = new Map<string, RunningPage>();
+  /** Until the user starts them again. */
+  const suspended = new Set<string>();
+  /** Hung or crashed: they don't start by themselves again. */
+  const failed = new Set<string>();
+  /** The user wants them to run without being asked for. */
+  const kept = new Set<string>();
+  const listeners = new Set<() => void>();
+  let shown: RunningPage | undefined;
+  let theme: PluginTheme | undefined;
+  let language = "de";
+  let runCount = 0;
+  let watch: ReturnType<typeof setInterval> | undefined;
+  let keptAreStarting = false;
+
+  const conversation = createConversation({
+    ...options,
+    post: (page, message) => views.post(page.key, message),
+    strike,
+    own: {
+      "host.log": (page, { message }) => {
+        page.log = [...page.log, String(message ?? "").slice(0, 500)].slice(-20);
+        tellListeners();
+      },
+      "host.commandResult": (page, { runId, ok, message }) =>
+        page.runs.get(runId)?.settle({
+          ok: ok === true,
+          message: String(message ?? "").slice(0, 500),
+        }),
+      "host.key": (page, { key }) => {
+        if (page === shown && (key === "escape" || key === "palette")) options.onKey(key);
+      },
+    },
+  });
+  views.listen(receive);
+
+  function receive(event: ChildViewEvent): void {
+    const page = pages.get(event.key);
+    if (!page) return;
+    if (event.kind === "ended") endUnresponsive(page);
+    // Nothing more is heard of it.
+    if (event.kind === "flooded") suspend(page.id);
+    if (event.kind !== "message") return;
+    const message = conversation.accept(page, event.message, event.size);
+    if (message?.type === "ready") becomeReady(page);
+    if (message?.type === "request") conversation.answer(page, message);
+  }
+
+  function becomeReady(page: RunningPage): void {
+    if (page.isReady) return;
+    page.isReady = true;
+    page.settleReady();
+    if (theme) send(page, "theme", theme);
+    if (language !== "de") send(page, "language", languageOf(page));
+    if (page === shown) send(page, "panel-shown");
+    tellListeners();
+  }
+
+  // Starting and ending
+
+  function launch(
+    place: Pick<RunningPage, "key" | "id" | "panelId" | "title">,
+    file: string,
+    isAutomatic = false,
+  ): RunningPage {
+    makeRoom(isAutomatic);
+    const page = createPage(place);
+    const tooLate = setTimeout(() => {
+      failed.add(page.id);
+      page.settleReady(new PluginHostError("READY_TIMEOUT"));
+      end(page);
+    }, limits.readyTimeoutMs);
+    page.ready.catch(() => {}).finally(() => clearTimeout(tooLate));
+    pages.set(page.key, page);
+    views.open(page.key, `vrelka-plugin://${page.id}/${file}`, {
+      label: options.labelOf(page),
+      awake: kept.has(page.id),
+    });
+    watch ??= setInterval(lookAtAll, limits.watchMs);
+    tellListeners();
+    return page;
+  }
+
+  /** What rested longest goes first. What the user keeps running goes last, and never by itself. */
+  function makeRoom(isAutomatic: boolean): void {
+    while (pages.size >= limits.maxRunning) {
+      const [first] = [...pages.values()]
+        .filter((page) => page !== shown && !(isAutomatic && kept.has(page.id)))
+        .sort(
+          (one, other) =>
+            Number(kept.has(one.id)) - Number(kept.has(other.id)) ||
+            one.lastActive - other.lastActive,
+        );
+      if (!first) return;
+      end(first);
+    }
+  }
+
+  function end(page: RunningPage): void {
+    if (!pages.delete(page.key)) return;
+    conversation.end(page);
+    for (const run of [...page.runs.values()]) run.fail(new PluginHostError("STOPPED"));
+    page.settleReady(new PluginHostError("STOPPED"));
+    views.close(page.key);
+    if (page.usesNetwork && !isRunning(page.id)) {
+      // Its connections go with it.
+      Promise.resolve(options.invoke(page.id, "network.cancelAll", null)).catch(() => {});
+    }
+    if (page === shown) {
+      shown = undefined;
+      container.hide();
+    }
+    if (pages.size === 0) {
+      clearInterval(watch);
+      watch = undefined;
+    }
+    tellListeners();
+  }
+
+  function endUnresponsive(page: RunningPage): void {
+    failed.add(page.id);
+    end(page);
+    options.onUnresponsive(page);
+  }
+
+  function strike(page: RunningPage, reason: string): void {
+    page.strikes += 1;
+    console.warn(`[Plugin ${page.id}] Verstoß ${page.strikes}/3: ${reason}`);
+    if (page.strikes === 3) suspend(page.id);
+  }
+
+  function lookAtAll(): void {
+    for (const page of [...pages.values()]) {
+      if (page.isAskedForLife) {
+        endUnresponsive(page);
+      } else if (isIdle(page)) {
+        end(page);
+      } else if (page.isReady) {
+        page.isAskedForLife = true;
+        send(page, "ping");
+      }
+    }
+  }
+
+  function isIdle(page: RunningPage): boolean {
+    const isWanted = page === shown || (page.panelId === null && kept.has(page.id));
+    const isBusy = page.pending.size > 0 || page.runs.size > 0;
+    return !isWanted && !isBusy && Date.now() - page.lastActive > limits.idleMs;
+  }
+
+  /** Raises for a suspended plugin, unless it is the user who starts it. */
+  function allow(id: string, userInitiated: boolean): void {
+    if (!isValidPluginId(id)) throw new PluginHostError("BAD_ID");
+    if (userInitiated) suspended.delete(id);
+    else if (suspended.has(id)) throw new PluginHostError("PLUGIN_SUSPENDED");
+  }
+
+  function startBackground(id: string, isAutomatic = false): RunningPage {
+    const running = pages.get(id);
+    if (running) {
+      running.lastActive = Date.now();
+      return running;
+    }
+    return launch({ key: id, id, panelId: null, title: "" }, "index.html", isAutomatic);
+  }
+
+  async function startKept(): Promise<void> {
+    if (keptAreStarting) return;
+    keptAreStarting = true;
+    await options.started;
+    for (const id of kept) {
+      if (pages.has(id) || suspended.has(id) || failed.has(id)) continue;
+      // One by one, so that nobody notices.
+      await startBackground(id, true).ready.catch(() => {});
+    }
+    keptAreStarting = false;
+  }
+
+  function stop(id: string): boolean {
+    const own = [...pages.values()].filter((page) => page.id === id);
+    own.forEach(end);
+    return own.length > 0;
+  }
+
+  function suspend(id: string): boolean {
+    suspended.add(id);
+    const wasRunning = stop(id);
+    tellListeners();
+    return wasRunning;
+  }
+
+  /** The plugin is gone or switched off. */
+  function forget(id: string): void {
+    for (const set of [suspended, failed, kept]) set.delete(id);
+    stop(id);
+  }
+
+  const isRunning = (id: string) => [...pages.values()].some((page) => page.id === id);
+
+  // Events
+
+  function send(page: RunningPage, name: string, payload: unknown = null): void {
+    views.post(page.key, { type: "event", name, payload });
+  }
+
+  function sendToAll(name: string, payloadFor: (page: RunningPage) => unknown): void {
+    for (const page of pages.values()) if (page.isReady) send(page, name, payloadFor(page));
+  }
+
+  function languageOf({ id }: RunningPage) {
+    const isOwn = language === "de" || language === "en";
+    return { language, ...(!isOwn && options.textsOf(id)) };
+  }
+
+  function tellListeners(): void {
+    for (const listener of [...listeners]) listener();
+  }
+
+  return {
+    /** Fulfilled when the plugin's background page can be spoken to. */
+    async start(id: string, { userInitiated = false } = {}): Promise<void> {
+      allow(id, userInitiated);
+      failed.delete(id);
+      await startBackground(id).ready;
+    },
+    stop,
+    stopAll: () => [...pages.values()].forEach(end),
+    /** Until the user starts it again. */
+    suspend,
+
+    async runCommand(id: string, commandId: string): Promise<CommandOutcome> {
+      if (!isValidPluginId(commandId)) throw new PluginHostError("BAD_COMMAND");
+      allow(id, false);
+      failed.delete(id);
+      const page = startBackground(id);
+      await page.ready;
+      if (pages.get(page.key) !== page) throw new PluginHostError("STOPPED");
+      page.lastActive = Date.now();
+      runCount += 1;
+      const runId = `c${runCount}`;
+      const outcome = awaitOutcome(page, runId, limits.commandTimeoutMs);
+      send(page, "command", { id: commandId, runId });
+      return outcome;
+    },
+
+    /** Fulfilled when the panel can be spoken to. */
+    async openPanel(panel: Pick<PluginPanel, "pluginId" | "id" | "title" | "page">): Promise<void> {
+      const { pluginId, id: panelId, page: file } = panel;
+      allow(pluginId, true);
+      if (!isValidPluginId(panelId)) throw new PluginHostError("BAD_ID");
+      if (!isSafePage(file)) throw new PluginHostError("BAD_PAGE");
+      failed.delete(pluginId);
+      const key = `${pluginId}/${panelId}`;
+      const title = panel.title.slice(0, 60);
+      if (shown?.isReady && shown.key !== key) send(shown, "panel-hidden");
+      const page = pages.get(key) ?? launch({ key, id: pluginId, panelId, title }, file);
+      page.lastActive = Date.now();
+      shown = page;
+      container.show({ pluginId, panelId, title }, key, page.ready);
+      if (page.isReady) send(page, "panel-shown");
+      tellListeners();
+      await page.ready;
+    },
+    /** The page goes on for a while, and opens as it was left. */
+    closePanel(): boolean {
+      const page = shown;
+      if (!page) return false;
+      shown = undefined;
+      if (page.isReady) send(page, "panel-hidden");
+      container.hide();
+      tellListeners();
+      return true;
+    },
+    getOpenPanel: (): PanelInfo | null =>
+      shown?.panelId ? { pluginId: shown.id, panelId: shown.panelId, title: shown.title } : null,
+
+    /** To all pages of a plugin; false when none hears it. */
+    send(id: string, name: string, payload: unknown): boolean {
+      const hearing = [...pages.values()].filter((page) => page.id === id && page.isReady);
+      for (const page of hearing) send(page, name, payload);
+      return hearing.length > 0;
+    },
+    setTheme(given: PluginTheme): void {
+      theme = given;
+      sendToAll("theme", () => given);
+    },
+    /** Also for the same language: a language pack may have brought new texts. */
+    setLanguage(given: string): void {
+      language = given;
+      sendToAll("language", languageOf);
+    },
+    /** After a change of language; panel titles by the key of their page. */
+    relabel(titles: ReadonlyMap<string, string>): void {
+      for (const page of pages.values()) {
+        page.title = titles.get(page.key)?.slice(0, 60) || page.title;
+        views.label(page.key, options.labelOf(page));
+      }
+    },
+
+    /** Ends what is no longer enabled and starts what the user keeps running. */
+    followList(plugins: readonly PluginListEntry[]): void {
+      const enabled = new Map(
+        plugins.filter(({ status }) => status === "enabled").map((entry) => [entry.id, entry]),
+      );
+      const known = [...pages.values()].map((page) => page.id).concat(...suspended, ...failed);
+      for (const id of known) if (!enabled.has(id)) forget(id);
+      for (const { id } of plugins) {
+        const { keepRunning, background } = enabled.get(id) ?? {};
+        if (keepRunning === true && background !== false) kept.add(id);
+        else kept.delete(id);
+      }
+      void startKept();
+    },
+    isKeptRunning: (id: string) => kept.has(id),
+    isRunning,
+    isSuspended: (id: string) => suspended.has(id),
+    getRunning: (): RunningPageInfo[] => [...pages.values()].map(describePage),
+    /** Called after every change of what runs. */
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+function isSafePage(file: string): boolean {
+  const isPage = /^[A-Za-z0-9][A-Za-z0-9._/-]{0,98}\.html$/.test(file);
+  return isPage && file.split("/").every((part) => part !== "" && !part.startsWith("."));
+}
