@@ -33,7 +33,7 @@ test("a category with thousands of notes opens in full and has rows only where t
   }, "the category is as high as all its notes");
   expect(opened).toBeLessThan(250);
 
-  await (await find('[data-toggle="A/Viele"]')).sendKeys(Key.END);
+  await (await find('li[data-relpath="A/Viele"]')).sendKeys(Key.END);
   await driver.actions().sendKeys(Key.ARROW_UP, Key.ENTER).perform();
   await find('.nav-link.active[data-relpath="A/Viele/2000.md"]');
   const { rows, last } = await measure();

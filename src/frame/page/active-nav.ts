@@ -12,7 +12,7 @@ import { collectAllGroupRelPaths } from "./tree-groups";
 
 /** Every view calls this while it builds; the note page names its note. */
 export function setActiveNav(relPath: string | null = null): void {
-  if (relPath !== null && expandAncestorGroups(relPath)) features.navigation.renderNavTree();
+  if (relPath !== null) expandAncestorGroups(relPath);
   const slug = relPath === null ? currentSlug() : "";
   els.homeLink.classList.toggle("active", slug === "home");
   els.incomingLink.classList.toggle("active", /^incoming($|\/|-draft\/)/.test(slug));
@@ -32,16 +32,22 @@ export function setActiveNav(relPath: string | null = null): void {
 /** The marks of the tree alone; the tree calls it after every drawing. */
 export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath()): void {
   const ancestors = new Set(getAncestorPaths(relPath));
-  for (const link of els.navTree.querySelectorAll(".nav-link.active")) {
-    link.classList.remove("active");
-  }
+  for (const row of els.navTree.querySelectorAll("[aria-current]")) markActiveRow(row, false);
   for (const group of els.navTree.querySelectorAll(".nav-group.active-ancestor")) {
     group.classList.remove("active-ancestor");
   }
   if (relPath === null) return;
   features.navigation.buildNoteRow(relPath);
-  findInTree(".nav-link", relPath)?.classList.add("active");
+  const row = findInTree(".nav-item-row", relPath);
+  if (row) markActiveRow(row, true);
   for (const path of ancestors) findInTree(".nav-group", path)?.classList.add("active-ancestor");
+}
+
+/** A note's row, when the note is shown or is no longer. */
+export function markActiveRow(row: Element, isActive: boolean): void {
+  row.querySelector(".nav-link")?.classList.toggle("active", isActive);
+  if (isActive) row.setAttribute("aria-current", "page");
+  else row.removeAttribute("aria-current");
 }
 
 /** The folders above an entry, from the main category down to its parent. */
@@ -65,14 +71,13 @@ export function revealCategoryInSidebar(categoryRelPath: string): void {
   }
   const group = findInTree(".nav-group", categoryRelPath);
   scrollIntoTree(group);
-  const target = group?.querySelector<HTMLElement>(".group-header, button, a") ?? group;
-  target?.focus({ preventScroll: true });
+  group?.focus({ preventScroll: true });
 }
 
 export function revealActiveNoteInSidebar(): void {
   const relPath = shownNoteRelPath();
   if (relPath === null) return;
-  if (expandAncestorGroups(relPath)) features.navigation.renderNavTree();
+  expandAncestorGroups(relPath);
   applyNavActiveClasses(relPath);
   scrollIntoTree(findInTree(".nav-link", relPath));
 }

@@ -5,23 +5,24 @@ import { type EntryType, features } from "./features";
 import { contextMenuPointForElement, type MenuPoint } from "./menu-position";
 import { els } from "./state";
 
-/** Rows only: the link inside a note's row carries the path too, but not the type. */
 const ENTRY = ".nav-item-row[data-relpath], .nav-group[data-relpath]";
 
 /** Called once. The tree may be drawn again at any time. */
 export function wireSidebarContextMenuTriggers(): void {
   els.navTree.addEventListener("contextmenu", (event) => {
-    const trigger = (event.target as Element).closest<HTMLElement>("a, button, [tabindex]");
+    const trigger = (event.target as Element).closest<HTMLElement>("button, [tabindex]");
     openEntryMenu(event, trigger, event);
   });
   els.navTree.addEventListener(
     "keydown",
     (event) => {
       if (!isContextMenuKeyboardEvent(event)) return;
-      const focused = (event.target as Element).closest<HTMLElement>(
-        ".nav-link[data-relpath], .group-header",
-      );
-      if (focused) openEntryMenu(event, focused, contextMenuPointForElement(focused));
+      const focused = event.target as HTMLElement;
+      // The list below a category belongs to its row too.
+      const shown = focused.querySelector<HTMLElement>(".group-header, .nav-link");
+      if (focused.matches(ENTRY) && shown) {
+        openEntryMenu(event, focused, contextMenuPointForElement(shown));
+      }
     },
     true,
   );

@@ -3,7 +3,7 @@ import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
 import { els } from "../../frame/page/state";
 import { parentOf } from "./entry-paths";
 import { findSiblingEntries } from "./sibling-order";
-import { buildNoteRow } from "./tree-portions";
+import { buildNoteRow, findRow } from "./tree-rows";
 
 /** The entry itself, then those that are nearest to it. */
 export function placesAround(relPath: string): string[] {
@@ -17,10 +17,7 @@ export function focusEntryRow(...relPaths: string[]): void {
   for (const relPath of relPaths) {
     if (![null, els.contentScroll].includes(focusedElement())) return;
     buildNoteRow(relPath);
-    const controls = els.navTree.querySelectorAll<HTMLElement>(".nav-link, .group-header");
-    const control = [...controls].find(
-      ({ dataset }) => (dataset.relpath ?? dataset.toggle) === relPath,
-    );
-    if (control) focusElement(control);
+    const row = findRow(relPath);
+    if (row) focusElement(row);
   }
 }

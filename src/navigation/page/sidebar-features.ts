@@ -14,7 +14,7 @@ import {
   initSidebarResize,
 } from "./sidebar-widths";
 import { renderNavTree } from "./tree";
-import { buildNoteRow } from "./tree-portions";
+import { buildNoteRow } from "./tree-rows";
 
 export const sidebarFeatures = {
   renderNavTree,

@@ -18,7 +18,7 @@ import { nameOf, parentOf } from "./entry-paths";
 import { importMarkdownFiles, markdownFilesOf } from "./markdown-import";
 import { namesIn } from "./sibling-order";
 import { part } from "./tree-markup";
-import { buildNoteRow } from "./tree-portions";
+import { buildNoteRow, findRow } from "./tree-rows";
 
 const PULSE_MS = 500;
 
@@ -156,7 +156,7 @@ function placeBeside(dragged: string, { relPath, row }: Target): Promise<string 
 function pulse(relPath: string | null): void {
   if (relPath === null) return;
   buildNoteRow(relPath);
-  const row = els.navTree.querySelector(`[data-relpath="${CSS.escape(relPath)}"]`);
+  const row = findRow(relPath);
   row?.classList.add("drop-success");
   setTimeout(() => row?.classList.remove("drop-success"), PULSE_MS);
 }

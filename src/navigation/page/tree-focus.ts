@@ -2,11 +2,11 @@
 // buttons of a row are reached by Tab from the row that has the focus.
 import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
 import { els } from "../../frame/page/state";
-import { buildNoteRow, rowsAt } from "./tree-portions";
+import { rowsAt } from "./tree-portions";
+import { buildNoteRow, findRow } from "./tree-rows";
 
 const ROW = ".nav-group, .nav-item-row";
-const ITEM = ".group-header, .nav-link";
-const CONTROLS = `${ITEM}, .tree-inline-btn, .row-select-checkbox`;
+const CONTROLS = ".tree-inline-btn, .row-select-checkbox";
 
 let tabStopRelPath: string | null = null;
 
@@ -32,7 +32,7 @@ export function rememberFocus(): () => void {
   const focused = focusedElement();
   const relPath = focused && els.navTree.contains(focused) && rowOf(focused)?.dataset.relpath;
   if (!focused || !relPath) return () => {};
-  const kind = CONTROLS.split(", ").find((selector) => focused.matches(selector)) ?? ITEM;
+  const kind = CONTROLS.split(", ").find((selector) => focused.matches(selector)) ?? ROW;
   const byKey = focused.matches(":focus-visible");
   return () => {
     buildNoteRow(relPath);
@@ -46,9 +46,9 @@ export function moveFocus(key: string, focused: HTMLElement): boolean {
   const row = rowOf(focused);
   if (!row) return false;
   const header = row.querySelector<HTMLElement>(":scope > .group-header-row > .group-header");
-  const isOpen = header?.getAttribute("aria-expanded") === "true";
+  const isOpen = row.getAttribute("aria-expanded") === "true";
   if (key === "ArrowRight" || key === "ArrowLeft") {
-    if (!focused.matches(ITEM)) return false;
+    if (focused !== row) return false;
     if (header && isOpen === (key === "ArrowLeft")) header.click();
     else if (key === "ArrowLeft") focusRow(parentRow(row), focused);
     else if (header && firstChild(row)) focusRow(rowAfter(row), focused);
@@ -67,14 +67,14 @@ export function moveFocus(key: string, focused: HTMLElement): boolean {
 
 /** Moving along the checkboxes stays on checkboxes. */
 function focusRow(row: Element | null, from: HTMLElement): void {
-  const controls = controlsOf(row);
   const alike = from.matches(".row-select-checkbox")
-    ? controls.find((control) => control.matches(".row-select-checkbox"))
+    ? controlsOf(row).find((control) => control.matches(".row-select-checkbox"))
     : undefined;
-  const target = alike ?? controls.find((control) => control.matches(ITEM));
+  const target = alike ?? (row as HTMLElement | null);
   if (!target) return;
   focusElement(target, { byKey: true });
-  target.scrollIntoView?.({ block: "nearest" });
+  // A category's row is as high as all that it holds.
+  (row?.querySelector(".group-header-row") ?? target).scrollIntoView?.({ block: "nearest" });
 }
 
 function rowAfter(row: Element): Element | null {
@@ -116,14 +116,9 @@ function visibleRow(row: Element | null): Element | null {
   return visible;
 }
 
-function findRow(relPath: string): Element | null {
-  const path = CSS.escape(relPath);
-  return els.navTree.querySelector(
-    `.nav-group[data-relpath="${path}"], .nav-item-row[data-relpath="${path}"]`,
-  );
-}
-
+/** The row itself, and the buttons that stand in it. */
 function controlsOf(row: Element | null): HTMLElement[] {
-  const own = row?.querySelector(":scope > .group-header-row") ?? row;
-  return [...(own?.querySelectorAll<HTMLElement>(CONTROLS) ?? [])];
+  if (!row) return [];
+  const own = row.querySelector(":scope > .group-header-row") ?? row;
+  return [row as HTMLElement, ...own.querySelectorAll<HTMLElement>(CONTROLS)];
 }

@@ -26,11 +26,11 @@ const INDICATORS = [
 ].join("");
 
 export const copyCategoryRow = template(
-  `<li class="nav-group" role="none"><div class="group-header-row">${HANDLE}<button type="button" class="group-header" role="treeitem" tabindex="-1"><span class="g-chevron-badge" aria-hidden="true">${INDICATORS}</span><span class="g-spine" aria-hidden="true"></span><span class="g-icon" aria-hidden="true"></span><span class="g-label"></span><span class="g-count"></span></button><button type="button" class="tree-inline-btn" tabindex="-1"></button></div><ul class="group-list" role="group"></ul></li>`,
+  `<li class="nav-group" role="treeitem" tabindex="-1"><div class="group-header-row">${HANDLE}<div class="group-header"><span class="g-chevron-badge" aria-hidden="true">${INDICATORS}</span><span class="g-spine" aria-hidden="true"></span><span class="g-icon" aria-hidden="true"></span><span class="g-label"></span><span class="g-count"></span></div><button type="button" class="tree-inline-btn" tabindex="-1"></button></div><ul class="group-list" role="group"></ul></li>`,
 );
 
 export const copyNoteRow = template(
-  `<li class="nav-item-row" data-type="note" role="none">${HANDLE}<a class="nav-link" data-route="note" role="treeitem" tabindex="-1"><span class="nl-icon" aria-hidden="true"></span><span class="nl-icon-tree" aria-hidden="true">${TREE_ICONS.note}</span><span class="nl-title"></span></a></li>`,
+  `<li class="nav-item-row" data-type="note" role="treeitem" tabindex="-1">${HANDLE}<a class="nav-link"><span class="nl-icon" aria-hidden="true"></span><span class="nl-icon-tree" aria-hidden="true">${TREE_ICONS.note}</span><span class="nl-title"></span></a></li>`,
 );
 
 /** Copying is much faster than building each of a thousand rows. */

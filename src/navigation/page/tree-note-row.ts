@@ -1,4 +1,5 @@
 // Builds the row of one note in the sidebar's tree.
+import { markActiveRow } from "../../frame/page/active-nav";
 import { shownNoteRelPath } from "../../frame/page/current-route";
 import { renderIconHtml } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
@@ -14,6 +15,7 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   const title = treeNoteTitle(note);
   const row = copyNoteRow();
   row.dataset.relpath = relPath;
+  row.setAttribute("aria-label", title);
   part(row, ".row-handle").title = t("app.drag.reorder");
   if (isSelectionMode()) {
     row.classList.toggle("is-selected", isNoteSelected(relPath));
@@ -24,7 +26,7 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   }
   const link = part(row, ".nav-link");
   link.dataset.relpath = relPath;
-  link.classList.toggle("active", relPath === shownNoteRelPath());
+  if (relPath === shownNoteRelPath()) markActiveRow(row, true);
   const icon = part(link, ".nl-icon");
   const hasIcon = Boolean(note.icon) && note.icon !== DEFAULT_ICON;
   icon.classList.toggle("nl-icon-default", !hasIcon);
@@ -32,6 +34,10 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   part(link, ".nl-title").textContent = title;
   return row;
 }
+
+/** Stands for everything that the row of a note shows. */
+export const noteRowLook = (note: NoteNode): string =>
+  [treeNoteTitle(note), note.icon].join("\u0001");
 
 export const treeNoteTitle = ({ name, frontmatter }: NoteNode): string =>
   String(frontmatter.title || name);

@@ -1,49 +1,44 @@
-// Ten thousand note rows take seconds to build and to lay out. So the notes of a category come in
+// Ten thousand rows take seconds to build and to lay out. So what an open category holds comes in
 // portions, and only those near the visible part of the sidebar have rows; for each other portion
 // stands one empty list item of the same height.
-import { els } from "../../frame/page/state";
-import type { NoteNode } from "../../wiki/common/records";
-import { renderNoteItem } from "./tree-note-row";
+import { els, state } from "../../frame/page/state";
+import { isArchived } from "../../wiki/common/notes";
+import type { TreeNode } from "../../wiki/common/records";
 
 const PORTION_SIZE = 25;
 /** In heights of the visible part: rows appear and go before anyone could notice. */
 const BUILD_WITHIN = 1;
 const KEEP_WITHIN = 3;
 
+type BuildRow = (node: TreeNode) => HTMLElement;
+
 interface Portion {
-  notes: NoteNode[];
+  nodes: TreeNode[];
+  buildRow: BuildRow;
   place: HTMLElement;
   /** None while the place stands in for them. */
   rows: HTMLElement[];
 }
 
 let portions: Portion[] = [];
-let portionOfPlace = new Map<Element, Portion>();
-/** What the last drawing has left. Note records keep their identity while a note is unchanged. */
-let knownRows = new Map<NoteNode, HTMLElement>();
-let knownPlaces = new Map<NoteNode, HTMLElement>();
 
-/** Begins another drawing of the tree. */
-export function startPortions({ keepRows }: { keepRows: boolean }): void {
-  knownRows = new Map();
-  knownPlaces = new Map();
-  for (const { notes, place, rows } of portions) {
-    if (notes[0]) knownPlaces.set(notes[0], place);
-    for (const [index, note] of keepRows ? notes.entries() : []) {
-      const row = rows[index];
-      if (row) knownRows.set(note, row);
-    }
-  }
-  portions = [];
-  portionOfPlace = new Map();
+/** Call before a list is drawn anew: its portions are others then. */
+export function forgetPortions(list: Element): void {
+  portions = portions.filter((portion) => !list.contains(firstOf(portion)));
 }
 
-/** The list items of notes that follow each other in a folder. */
-export function renderNotes(notes: NoteNode[]): HTMLElement[] {
+/** The list items of entries that follow each other. Portions that had a row keep theirs. */
+export function portionItems(
+  nodes: TreeNode[],
+  buildRow: BuildRow,
+  hasRow: (node: TreeNode) => boolean,
+): HTMLElement[] {
   const items: HTMLElement[] = [];
-  for (let start = 0; start < notes.length; start += PORTION_SIZE) {
-    const portion = createPortion(notes.slice(start, start + PORTION_SIZE));
-    if (portion.notes.some((note) => knownRows.has(note))) renderRows(portion);
+  for (let start = 0; start < nodes.length; start += PORTION_SIZE) {
+    const held = nodes.slice(start, start + PORTION_SIZE);
+    const portion: Portion = { nodes: held, buildRow, place: createPlace(held), rows: [] };
+    portions.push(portion);
+    if (held.some(hasRow)) portion.rows = held.map(buildRow);
     items.push(...(portion.rows.length > 0 ? portion.rows : [portion.place]));
   }
   return items;
@@ -54,36 +49,36 @@ export function updatePortions(): void {
   const scroller = els.navTree.parentElement;
   if (!scroller) return;
   const visible = scroller.getBoundingClientRect();
+  portions = portions.filter((portion) => firstOf(portion).isConnected);
   // All are measured before the first one changes, so that the page is laid out only once.
   const measured = portions.map((portion) => {
-    const first = portion.rows[0] ?? portion.place;
     const last = portion.rows.at(-1) ?? portion.place;
-    if (first.closest(".collapsed")) {
-      // A category that is just closing keeps its rows until they can't be seen any more.
-      const isClosed = getComputedStyle(first).visibility === "hidden";
-      return { portion, screens: isClosed ? Infinity : KEEP_WITHIN };
-    }
     const above = visible.top - last.getBoundingClientRect().bottom;
-    const below = first.getBoundingClientRect().top - visible.bottom;
+    const below = firstOf(portion).getBoundingClientRect().top - visible.bottom;
     return { portion, screens: Math.max(above, below, 0) / (visible.height || 1) };
   });
+  const known = portions.length;
   for (const { portion, screens } of measured) {
     if (screens <= BUILD_WITHIN) buildRows(portion);
     else if (screens > KEEP_WITHIN) dropRows(portion);
   }
+  // Open categories among the new rows bring portions of their own.
+  if (portions.length > known) updatePortions();
 }
 
 /** The rows that take the place of a portion; a row is its own answer. */
 export function rowsAt(item: Element): Element[] {
-  const portion = portionOfPlace.get(item);
+  const portion = portions.find(({ place }) => place === item);
   if (!portion) return [item];
   buildRows(portion);
   return portion.rows;
 }
 
-/** Makes sure that a note has its row, wherever it is. */
-export function buildNoteRow(relPath: string): void {
-  const portion = portions.find(({ notes }) => notes.some((note) => note.relPath === relPath));
+/** Builds the row of an entry whose category is open and has its own row. */
+export function buildRowAt(relPath: string): void {
+  const portion = portions.find(
+    ({ rows, nodes }) => rows.length === 0 && nodes.some((node) => node.relPath === relPath),
+  );
   if (portion) buildRows(portion);
 }
 
@@ -93,27 +88,38 @@ export function followTreeScrolling(): void {
   window.addEventListener("resize", updatePortions);
 }
 
-function createPortion(notes: NoteNode[]): Portion {
-  const known = notes[0] && knownPlaces.get(notes[0]);
-  const place = known ?? document.createElement("li");
-  if (!known) {
-    place.className = "nav-portion";
-    place.setAttribute("role", "none");
-  }
-  place.style.setProperty("--rows", String(notes.length));
-  const portion = { notes, place, rows: [] };
-  portions.push(portion);
-  portionOfPlace.set(place, portion);
-  return portion;
+const firstOf = ({ rows, place }: Portion): HTMLElement => rows[0] ?? place;
+
+function createPlace(nodes: TreeNode[]): HTMLElement {
+  const place = document.createElement("li");
+  place.className = "nav-portion";
+  place.setAttribute("role", "none");
+  const { notes, groups } = countRows(nodes);
+  place.style.setProperty("--notes", String(notes));
+  place.style.setProperty("--groups", String(groups));
+  return place;
 }
 
-function renderRows(portion: Portion): void {
-  portion.rows = portion.notes.map((note) => knownRows.get(note) ?? renderNoteItem(note));
+/** How many rows of each height the nodes take, with all that is open below them. */
+function countRows(nodes: TreeNode[]): { notes: number; groups: number } {
+  const count = { notes: 0, groups: 0 };
+  for (const node of nodes) {
+    if (node.type === "note") {
+      if (!isArchived(node.frontmatter)) count.notes += 1;
+      continue;
+    }
+    count.groups += 1;
+    if (state.collapsedGroups.has(node.relPath)) continue;
+    const inside = countRows(node.children);
+    count.notes += inside.notes;
+    count.groups += inside.groups;
+  }
+  return count;
 }
 
 function buildRows(portion: Portion): void {
   if (portion.rows.length > 0) return;
-  renderRows(portion);
+  portion.rows = portion.nodes.map(portion.buildRow);
   portion.place.replaceWith(...portion.rows);
 }
 
@@ -121,6 +127,8 @@ function buildRows(portion: Portion): void {
 function dropRows(portion: Portion): void {
   const [first, ...others] = portion.rows;
   if (!first || portion.rows.some((row) => row.matches(":focus-within, .dragging"))) return;
+  // A category may have been opened or closed since.
+  portion.place = createPlace(portion.nodes);
   first.replaceWith(portion.place);
   for (const row of others) row.remove();
   portion.rows = [];

@@ -1,66 +1,128 @@
-// Draws the categories of the sidebar's tree with all that lies below them. Rows that look the same
-// as in the last drawing stay in the page, and with them the focus and the scrolled place.
+// Draws the rows of the sidebar's tree. Only open categories hold rows, and rows that look the same as
+// in the last drawing stay in the page, and with them the focus and the scrolled place.
+import { getAncestorPaths } from "../../frame/page/active-nav";
+import { shownNoteRelPath } from "../../frame/page/current-route";
+import { findNode } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
-import { state } from "../../frame/page/state";
+import { activeUiDesign } from "../../frame/page/render";
+import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
+import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
-import type { FolderNode, NoteNode } from "../../wiki/common/records";
+import type { FolderNode, TreeNode } from "../../wiki/common/records";
 import { placeItems } from "./place-items";
 import { copyCategoryRow, part } from "./tree-markup";
-import { renderNotes, startPortions } from "./tree-portions";
+import { noteRowLook, renderNoteItem } from "./tree-note-row";
+import { buildRowAt, forgetPortions, portionItems, updatePortions } from "./tree-portions";
 
 /** Main categories take turns with the colours that a design gives them. */
 export const TREE_SPINE_COLORS = 4;
 
 const DEFAULT_ICON = "📁";
 
-interface DrawnGroup {
-  row: HTMLElement;
-  /** Stands for everything that its header shows. */
-  look: string;
-}
-
-let drawnGroups = new Map<string, DrawnGroup>();
-let knownGroups = new Map<string, DrawnGroup>();
+/** Rows of the last drawing by path, while the tree is drawn again. */
+let known = new Map<string, HTMLElement>();
+/** Stands for everything that a row shows. */
+const looks = new WeakMap<HTMLElement, string>();
 let drawnLook = "";
 
 /** `look` stands for what all rows have in common; another one draws them all anew. */
 export function drawCategories(list: Element, categories: FolderNode[], look: string): void {
-  const keepRows = look === drawnLook;
+  const rows = look === drawnLook ? list.querySelectorAll<HTMLElement>("li[data-relpath]") : [];
+  known = new Map([...rows].map((row) => [row.dataset.relpath ?? "", row]));
   drawnLook = look;
-  knownGroups = keepRows ? drawnGroups : new Map();
-  drawnGroups = new Map();
-  startPortions({ keepRows });
+  forgetPortions(list);
   placeItems(
     list,
-    categories.map((category, index) => renderGroup(category, 1, index)),
+    categories.map((category, index) => drawCategory(category, 1, index)),
   );
+  known = new Map();
+}
+
+/** Gives an open category its rows; a closed one has none. */
+export function fillCategory(row: HTMLElement): void {
+  const category = findNode(state.tree, row.dataset.relpath ?? "");
+  if (category?.type === "folder") fill(row, category, Number(row.getAttribute("aria-level")));
+}
+
+/** Makes sure that an entry has its row, wherever it is, unless it lies in a closed category. */
+export function buildNoteRow(relPath: string): void {
+  let hasOpened = false;
+  for (const category of getAncestorPaths(relPath)) {
+    buildRowAt(category);
+    const row = findRow(category);
+    if (!row || state.collapsedGroups.has(category)) break;
+    if (!row.matches(".collapsed")) continue;
+    showOpenState(row, true);
+    fillCategory(row);
+    hasOpened = true;
+  }
+  buildRowAt(relPath);
+  if (hasOpened) updatePortions();
+}
+
+export function findRow(relPath: string): HTMLElement | null {
+  return els.navTree.querySelector(`li[data-relpath="${CSS.escape(relPath)}"]`);
+}
+
+export function showOpenState(row: HTMLElement, isOpen: boolean): void {
+  row.classList.toggle("collapsed", !isOpen);
+  row.setAttribute("aria-expanded", String(isOpen));
+  part(row, ".group-list").style.maxHeight = "";
 }
 
 /** Depth 1 is a main category, `mainIndex` its position among them. */
-export function renderGroup(group: FolderNode, depth: number, mainIndex = 0): HTMLElement {
-  const { name, relPath, icon } = group;
-  const count = countNotes(group);
+function drawCategory(category: FolderNode, depth: number, mainIndex = 0): HTMLElement {
+  const { name, relPath, icon } = category;
+  const count = countNotes(category);
   const look = [name, icon, count, mainIndex].join("\u0001");
-  const known = knownGroups.get(relPath);
-  const row = known?.row ?? createGroupRow(group, depth);
-  if (known?.look !== look) describeHeader(row, group, count, mainIndex);
-  drawnGroups.set(relPath, { row, look });
-
-  const list = part(row, ".group-list");
-  const isCollapsed = state.collapsedGroups.has(relPath);
-  if (row.classList.contains("collapsed") !== isCollapsed) {
-    row.classList.toggle("collapsed", isCollapsed);
-    list.style.maxHeight = "";
+  const row = known.get(relPath) ?? createCategoryRow(category, depth);
+  if (looks.get(row) !== look) describe(row, category, count, mainIndex);
+  looks.set(row, look);
+  const isOpen = !state.collapsedGroups.has(relPath);
+  if (row.classList.contains("collapsed") === isOpen || !row.ariaExpanded) {
+    showOpenState(row, isOpen);
   }
-  part(row, ".group-header").setAttribute("aria-expanded", String(!isCollapsed));
-  placeItems(list, renderChildren(group, depth + 1));
+  fill(row, category, depth);
+  return row;
+}
+
+function fill(row: HTMLElement, category: FolderNode, depth: number): void {
+  const list = part(row, ".group-list");
+  forgetPortions(list);
+  const isOpen = !state.collapsedGroups.has(category.relPath);
+  const shown = isOpen ? category.children.filter(isShown) : [];
+  const places = new Map(shown.map((node, index) => [node, index + 1]));
+  const buildRow = (node: TreeNode) => {
+    const child =
+      node.type === "folder" ? drawCategory(node, depth + 1) : drawNote(node, depth + 1);
+    // Most of the others have no row yet.
+    child.setAttribute("aria-posinset", String(places.get(node)));
+    child.setAttribute("aria-setsize", String(shown.length));
+    return child;
+  };
+  placeItems(
+    list,
+    portionItems(shown, buildRow, ({ relPath }) => known.has(relPath)),
+  );
+}
+
+const isShown = (node: TreeNode): boolean =>
+  node.type === "folder" || !isArchived(node.frontmatter);
+
+function drawNote(note: TreeNode & { type: "note" }, depth: number): HTMLElement {
+  const look = noteRowLook(note);
+  const before = known.get(note.relPath);
+  if (before && looks.get(before) === look) return before;
+  const row = renderNoteItem(note);
+  row.setAttribute("aria-level", String(depth));
+  looks.set(row, look);
   return row;
 }
 
 /** The notes below a folder at any depth, without archived ones. */
-export function countNotes({ children }: FolderNode): number {
+function countNotes({ children }: FolderNode): number {
   let count = 0;
   for (const node of children) {
     if (node.type === "folder") count += countNotes(node);
@@ -69,18 +131,21 @@ export function countNotes({ children }: FolderNode): number {
   return count;
 }
 
-function createGroupRow({ relPath }: FolderNode, depth: number): HTMLElement {
+function createCategoryRow({ relPath }: FolderNode, depth: number): HTMLElement {
   const isMain = depth === 1;
   const row = copyCategoryRow();
   row.classList.add(isMain ? "level-1" : "level-2");
+  row.classList.toggle("active-ancestor", shownNoteRelPath()?.startsWith(`${relPath}/`) ?? false);
   row.dataset.relpath = relPath;
   row.dataset.type = isMain ? "mainCategory" : "subCategory";
   row.style.setProperty("--depth", String(depth));
+  row.setAttribute("aria-level", String(depth));
   if (!isMain) part(row, ".g-spine").remove();
   part(row, ".row-handle").title = isMain ? t("tree.dragReorderMain") : t("tree.dragMoveSub");
-  const toggle = part(row, ".group-header");
-  toggle.dataset.toggle = relPath;
-  toggle.setAttribute("aria-level", String(depth));
+  const header = part(row, ".group-header");
+  header.dataset.toggle = relPath;
+  const isActiveFolder = activeUiDesign() === "design4" && d4ActiveFolderRelPath === relPath;
+  header.classList.toggle("active-folder", isActiveFolder);
 
   const add = part(row, ".tree-inline-btn");
   add.classList.add(isMain ? "tree-add-sub" : "tree-add-note");
@@ -93,28 +158,14 @@ function createGroupRow({ relPath }: FolderNode, depth: number): HTMLElement {
   return row;
 }
 
-function describeHeader(row: HTMLElement, group: FolderNode, count: number, mainIndex: number) {
-  const toggle = part(row, ".group-header");
-  toggle.setAttribute("aria-label", `${group.name}, ${noteCountLabel(count)}`);
-  part(toggle, ".g-label").textContent = group.name;
-  part(toggle, ".g-count").textContent = String(count);
-  const icon = part(toggle, ".g-icon");
-  icon.classList.toggle("g-icon-default", !group.icon || group.icon === DEFAULT_ICON);
-  icon.innerHTML = renderIconHtml(group.icon, DEFAULT_ICON);
-  const spine = toggle.querySelector<HTMLElement>(".g-spine");
+function describe(row: HTMLElement, category: FolderNode, count: number, mainIndex: number) {
+  row.setAttribute("aria-label", `${category.name}, ${noteCountLabel(count)}`);
+  const header = part(row, ".group-header");
+  part(header, ".g-label").textContent = category.name;
+  part(header, ".g-count").textContent = String(count);
+  const icon = part(header, ".g-icon");
+  icon.classList.toggle("g-icon-default", !category.icon || category.icon === DEFAULT_ICON);
+  icon.innerHTML = renderIconHtml(category.icon, DEFAULT_ICON);
+  const spine = header.querySelector<HTMLElement>(".g-spine");
   if (spine) spine.dataset.spine = String((mainIndex % TREE_SPINE_COLORS) + 1);
-}
-
-function renderChildren({ children }: FolderNode, depth: number): HTMLElement[] {
-  const items: HTMLElement[] = [];
-  let notes: NoteNode[] = [];
-  for (const node of children) {
-    if (node.type === "folder") {
-      items.push(...renderNotes(notes), renderGroup(node, depth));
-      notes = [];
-    } else if (!isArchived(node.frontmatter)) {
-      notes.push(node);
-    }
-  }
-  return [...items, ...renderNotes(notes)];
 }

@@ -6,6 +6,7 @@ import { collapseGroups, expandGroups, state } from "../../frame/page/state";
 import { renderD4NotesColumn } from "./notes-column";
 import { part } from "./tree-markup";
 import { updatePortions } from "./tree-portions";
+import { fillCategory, showOpenState } from "./tree-rows";
 
 /** A little longer than the sheet takes for the height. */
 const ANIMATION_MS = 260;
@@ -15,7 +16,6 @@ export function toggleCategory(row: HTMLElement): void {
   const collapse = !state.collapsedGroups.has(relPath);
   if (collapse) collapseGroups([relPath]);
   else expandGroups([relPath]);
-  part(row, ".group-header").setAttribute("aria-expanded", String(!collapse));
   if (activeUiDesign() === "design4") {
     setD4ActiveFolder(relPath);
     document.body.classList.remove("d4-system-view");
@@ -30,8 +30,9 @@ export function toggleCategory(row: HTMLElement): void {
 function openList(row: HTMLElement, relPath: string): void {
   const list = part(row, ".group-list");
   const isOpen = () => !state.collapsedGroups.has(relPath);
+  showOpenState(row, true);
   list.style.maxHeight = "0px";
-  row.classList.remove("collapsed");
+  fillCategory(row);
   updatePortions();
   requestAnimationFrame(() => {
     if (!isOpen()) return;
@@ -45,12 +46,19 @@ function openList(row: HTMLElement, relPath: string): void {
 
 function closeList(row: HTMLElement, relPath: string): void {
   const list = part(row, ".group-list");
+  const isClosed = () => state.collapsedGroups.has(relPath);
+  row.setAttribute("aria-expanded", "false");
   list.style.maxHeight = `${list.scrollHeight}px`;
   requestAnimationFrame(() => {
-    if (!state.collapsedGroups.has(relPath)) return;
+    if (!isClosed()) return;
     // The transition starts from the height that was last laid out.
     list.getBoundingClientRect();
     row.classList.add("collapsed");
     list.style.maxHeight = "0px";
+    setTimeout(() => {
+      if (isClosed()) fillCategory(row);
+      // Others have moved up.
+      updatePortions();
+    }, ANIMATION_MS);
   });
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
+import { expandAncestorGroups } from "../../frame/page/active-nav";
 import { setTree } from "../../frame/page/app-state";
 import { navigateTo } from "../../frame/page/router";
 import { els, setCollapsedGroups, state } from "../../frame/page/state";
@@ -8,6 +9,7 @@ import type { FrontMatter } from "../../wiki/common/records";
 import { enterSelectionMode, wireSelectionMode } from "./selection-mode";
 import { folder, note } from "./test-tree";
 import { renderNavTree } from "./tree";
+import { buildNoteRow } from "./tree-rows";
 
 vi.hoisted(() => Object.assign(window, { vrelkaAPI: { fs: {} } }));
 vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
@@ -53,14 +55,29 @@ test("shows categories with their counts, and the notes that are not archived", 
 
 test("a redrawn tree keeps the rows that look the same, and with them the focus", () => {
   const before = [row("A/S/n.md"), row("constructor")];
-  row("constructor")?.querySelector<HTMLElement>(".group-header")?.focus();
+  row("constructor")?.focus();
   const [first, ...others] = state.tree;
   if (first?.type !== "folder") throw new Error("A is a category");
   setTree([folder("A", ...first.children, note("A/neu.md")), ...others]);
   renderNavTree({ skipIfUnchanged: true });
   expect(texts(".nl-title")).toContain("neu.md");
   expect([row("A/S/n.md"), row("constructor")]).toEqual(before);
-  expect(row("constructor")?.contains(document.activeElement)).toBe(true);
+  expect(document.activeElement).toBe(row("constructor"));
+});
+
+test("closed categories hold no rows, and a note's own ones open without another drawing", () => {
+  setCollapsedGroups(["A", "A/S", "constructor"]);
+  renderNavTree();
+  expect(texts(".g-label")).toEqual(["A", "constructor"]);
+  const other = row("constructor");
+  expandAncestorGroups("A/S/n.md");
+  buildNoteRow("A/S/n.md");
+  const item = row("A/S/n.md");
+  expect(texts(".nl-title")).toEqual(["tief.md", "Notiz", "ohne.md", "nein.md"]);
+  const told = ["role", "aria-label", "aria-level"].map((name) => item?.getAttribute(name));
+  expect(told).toEqual(["treeitem", "Notiz", "3"]);
+  expect(row("A/S")?.getAttribute("aria-expanded")).toBe("true");
+  expect([row("constructor"), other?.getAttribute("aria-expanded")]).toEqual([other, "false"]);
 });
 
 test("only what the tree shows draws it again", () => {

@@ -17,6 +17,7 @@ import { updateFixedNavCount } from "./fixed-link-counts";
 import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
 import { wireTreeDrag } from "./tree-drag";
 import { makeTabStop, moveFocus, rememberFocus, updateTabStop } from "./tree-focus";
+import { part } from "./tree-markup";
 import { treeNoteTitle } from "./tree-note-row";
 import { followTreeScrolling, updatePortions } from "./tree-portions";
 import { drawCategories } from "./tree-rows";
@@ -45,13 +46,12 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
   showCounts(mainCategories.length);
 }
 
-/** Stands for everything that the rows show. */
-export function navTreeSignature(): string {
+/** Stands for what the rows show. Which categories are open they show at once, whoever changes it. */
+function navTreeSignature(): string {
   const { tree } = state;
   const isSame = tree.length > 0 && looksSame(described.tree, tree);
   described = { tree, text: isSame ? described.text : describe(tree) };
-  const collapsed = [...state.collapsedGroups].sort().join(",");
-  return [described.text, collapsed, commonLook()].join("\u0001");
+  return [described.text, commonLook()].join("\u0001");
 }
 
 function describe(nodes: TreeNode[]): string {
@@ -126,22 +126,15 @@ function handleClick({ target }: MouseEvent): void {
   if (inlineAddSub !== undefined) void features.navigation.createSubCategoryFlow(inlineAddSub);
   else if (inlineAddNote !== undefined) void features.note.createNoteInSubCategory(inlineAddNote);
   else if (relpath !== undefined) void navigateTo(noteRoute(relpath));
-  else if (group) toggle(group);
-}
-
-/** The row shows its new state by itself: the next refresh need not draw the tree for it. */
-function toggle(group: HTMLElement): void {
-  const isDrawn = lastNavSignature === navTreeSignature();
-  toggleCategory(group);
-  if (isDrawn) lastNavSignature = navTreeSignature();
+  else if (group) toggleCategory(group);
 }
 
 function handleKey(event: KeyboardEvent): void {
   const { key, ctrlKey, altKey, metaKey, shiftKey } = event;
   const target = event.target as HTMLElement;
   if (event.defaultPrevented || ctrlKey || altKey || metaKey || shiftKey) return;
-  const opens = (key === "Enter" || key === " ") && target.matches(".nav-link");
-  if (opens) target.click();
+  const opens = (key === "Enter" || key === " ") && target.matches(".nav-group, .nav-item-row");
+  if (opens) part(target, ".group-header, .nav-link").click();
   if (opens || moveFocus(key, target)) event.preventDefault();
 }
 
