@@ -1,6 +1,7 @@
+import { execFileSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Desktop, DesktopWindow } from "./desktop";
 import { eventually, prepareDesktop, type TestDesktop } from "./test-desktop";
 
@@ -12,16 +13,19 @@ const PRELOAD = `
 import { createChildViews } from "./page/child-views";
 const views = createChildViews();
 const events = [];
-views.listen((event) => events.push(event));
+const note = (event) => events.push(event);
+views.listen((event) => note(event.kind === "message" && event.size < 100 ? event.message : event));
+addEventListener("click", ({ clientX, clientY }) => note("page: click " + clientX + " " + clientY));
+addEventListener("keydown", ({ key }) => note("page: " + key));
 Object.assign(window, { views, events });`;
 
-/** Answers every message with itself; what it is told to run, it runs. */
-const PLUGIN = `<!doctype html><script>
-addEventListener("message", ({ data }) => {
-  if (data.run) new Function(data.run)();
-  else parent.postMessage({ heard: data }, "*");
-});
-parent.postMessage("here", "*");
+/** Runs what it is told to, and reports what the user does. */
+const PLUGIN = `<!doctype html><button></button><input id="input"><script>
+const say = (what) => parent.postMessage(what, "*");
+addEventListener("message", ({ data }) => new Function(data)());
+addEventListener("click", ({ clientX, clientY }) => say("view: click " + clientX + " " + clientY));
+addEventListener("keydown", ({ key }) => say("view: " + key + " in " + document.activeElement.localName));
+say("here");
 </script>`;
 
 beforeAll(async () => {
@@ -31,16 +35,24 @@ beforeAll(async () => {
       "a-plugin": async () => ({ status: 200, contentType: "text/html", body: PLUGIN }),
     },
   });
-  writeFileSync(join(prepared.pages, "page.html"), "<!doctype html><input>");
+  writeFileSync(join(prepared.pages, "page.html"), "<!doctype html><input autofocus>");
   desktop = await prepared.start();
+}, 30_000);
+
+beforeEach(async () => {
   window = desktop.createWindow({
     page: "page.html",
     preload: prepared.preload,
     background: "#ffffff",
+    bounds: { x: 0, y: 0, width: 800, height: 600 },
   });
   window.on("ready", () => window.show());
   await new Promise<void>((resolve) => window.on("loaded", resolve));
-}, 30_000);
+  await run("views.open('one', 'a-plugin://one/index.html')");
+  await happens("here");
+});
+
+afterEach(() => window.destroy());
 
 afterAll(async () => {
   await desktop?.shutDown();
@@ -48,22 +60,112 @@ afterAll(async () => {
 });
 
 const run = (source: string) => window.runScript(`${source}, 0`);
-const events = () => window.runScript("events") as Promise<unknown[]>;
+const tell = (source: string) => run(`views.post('one', ${JSON.stringify(source)})`);
+const place = (covered: string) =>
+  run(`views.place('one', { top: 50, right: 0, bottom: 50, width: 300 }, ${covered})`);
+const press = (action: string) => execFileSync("xdotool", action.split(" "));
+const latest = () => window.runScript("events.at(-1) ?? null");
 
-test("a page in a view of its own and the window's page exchange messages", async () => {
-  await run("views.open('one', 'a-plugin://one/index.html')");
-  await eventually(async () =>
-    expect(await events()).toEqual([{ key: "one", kind: "message", message: "here", size: 6 }]),
-  );
-  await run("views.post('one', { text: 'Grüße' })");
-  const message = { heard: { text: "Grüße" } };
-  await eventually(async () =>
-    expect(await events()).toContainEqual(expect.objectContaining({ key: "one", message })),
-  );
+const happens = (what: unknown) => eventually(async () => expect(await latest()).toEqual(what));
+
+/** What was asked for just before may still be on its way, so the user tries again. */
+const answers = (action: string, what: string) =>
+  eventually(async () => {
+    press(action);
+    expect(await latest(), action).toBe(what);
+  });
+
+async function processOfView(): Promise<number> {
   const [page] = await window.childPages();
-  expect(page).toMatchObject({ address: "a-plugin://one/index.html", process: expect.any(Number) });
+  expect(page?.address).toBe("a-plugin://one/index.html");
   expect(page?.memory).toBeGreaterThan(1e6);
-  await run("views.close('one')");
-  await eventually(async () => expect(await window.childPages()).toEqual([]));
-  await eventually(() => expect(() => process.kill(page?.process ?? 0, 0)).toThrow("ESRCH"));
+  return page?.process ?? 0;
+}
+
+const ends = (id: number) => eventually(() => expect(() => process.kill(id, 0)).toThrow("ESRCH"));
+
+test("the mouse belongs to the view in its hole, but for what the page covers there", async () => {
+  await place("[]");
+  await answers("mousemove 600 100 click 1", "view: click 100 50");
+  await answers("mousemove 600 40 click 1", "page: click 600 40");
+  window.setContentSize(1000, 700);
+  await answers("mousemove 600 100 click 1", "page: click 600 100");
+  await answers("mousemove 900 640 click 1", "view: click 200 590");
+  await place("[{ x: 850, y: 100, width: 50, height: 50 }]");
+  await answers("mousemove 860 110 click 1", "page: click 860 110");
+  await answers("mousemove 910 110 click 1", "view: click 210 60");
+  await place("'all'");
+  await answers("mousemove 910 110 click 1", "page: click 910 110");
+});
+
+test("keys reach a view only by the user's will, and Tab leads in and out", async () => {
+  await place("[]");
+  await tell("grab = setInterval(() => { focus(); input.focus(); }, 5); say('grabs')");
+  await happens("grabs");
+  press("mousemove 100 100 click 1");
+  await happens("page: click 100 100");
+  press("key --delay 50 a b c d");
+  await happens("page: d");
+  expect(
+    await window.runScript("events.filter((event) => String(event).includes('view'))"),
+  ).toEqual([]);
+
+  await tell("clearInterval(grab); input.blur(); say('rests')");
+  await happens("rests");
+  await run("views.focus('one', 'before')");
+  await answers("key a", "view: a in body");
+  press("key Tab a");
+  await happens("view: a in button");
+  press("key Tab Tab");
+  await answers("key a", "page: a");
+  await run("views.focus('one', 'after')");
+  press("key shift+Tab");
+  await answers("key a", "view: a in input");
+  await place("'all'");
+  await answers("key a", "page: a");
+});
+
+test("a view can neither swamp the window's page nor hold it up", async () => {
+  await tell("say({ type: 'request', id: 'r1', text: 'x'.repeat(1048576) })");
+  const size = JSON.stringify({ type: "request", id: "r1", text: "" }).length + 1048576;
+  await happens({ key: "one", kind: "message", message: { type: "request", id: "r1" }, size });
+  await tell("const loop = { id: 'r2' }; loop.loop = loop; say(loop)");
+  await happens(expect.objectContaining({ message: { id: "r2" }, size: Number.MAX_SAFE_INTEGER }));
+
+  await tell("for (let i = 0; i < 10_000; i += 1) say(i)");
+  await happens({ key: "one", kind: "flooded" });
+
+  const id = await processOfView();
+  process.kill(id, "SIGSTOP");
+  await place("[]");
+  const start = Date.now();
+  await run("views.post('one', 'x'), views.focus('one', 'before'), views.close('one')");
+  await answers("key a", "page: a");
+  expect(Date.now() - start).toBeLessThan(2000);
+  await ends(id);
+});
+
+test("a view ends with its process, with the page that opened it and with the window", async () => {
+  process.kill(await processOfView(), "SIGKILL");
+  await happens({ key: "one", kind: "ended" });
+  await run("views.open('one', 'a-plugin://one/index.html')");
+  await happens("here");
+  const first = await processOfView();
+  window.reload({ force: true });
+  await ends(first);
+  expect(await window.childPages()).toEqual([]);
+  await eventually(() => run("views.open('one', 'a-plugin://one/index.html')"));
+  await happens("here");
+  await tell("for (;;);");
+  const second = await processOfView();
+  window.destroy();
+  await ends(second);
+});
+
+test("a hidden view that must stay awake keeps the pace of its timers", async () => {
+  await run("events.splice(0), views.open('one', 'a-plugin://one/index.html', { awake: true })");
+  await happens("here");
+  await tell("let n = 0; setInterval(() => { n += 1; }, 20); setTimeout(() => say({ n }), 1500)");
+  await happens({ n: expect.any(Number) });
+  expect(await window.runScript("events.at(-1).n")).toBeGreaterThan(10);
 });

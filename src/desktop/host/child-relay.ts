@@ -30,12 +30,13 @@ window.addEventListener("message", ({ source, data }) => {
   const text = JSON.stringify(describe(data));
   const now = performance.now();
   busyUntil = Math.max(busyUntil, now - MAX_BURST) + MESSAGE_COST + text.length * LENGTH_COST;
-  if (busyUntil <= now) send(text);
-  else if (busyUntil <= now + MAX_WAITING) setTimeout(send, busyUntil - now, text);
-  else {
-    flooded = true;
-    report({ kind: "flooded" });
+  if (busyUntil <= now) return send(text);
+  if (busyUntil <= now + MAX_WAITING) {
+    setTimeout(() => flooded || send(text), busyUntil - now);
+    return;
   }
+  flooded = true;
+  report({ kind: "flooded" });
 });
 
 /** The measured text is what arrives: a byte buffer has next to none, and so never gets through. */

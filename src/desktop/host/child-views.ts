@@ -3,7 +3,7 @@
 import cairo from "gi://cairo";
 import Gdk from "gi://Gdk?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
-import type WebKit from "gi://WebKit2?version=4.1";
+import WebKit from "gi://WebKit2?version=4.1";
 import type { Box, Insets } from "../page/child-views";
 import { CHILD_VIEW, type ChildViewNotice, type ChildViewRequest } from "../page/relay-names";
 import type { HostOptions } from "../protocol";
@@ -18,7 +18,6 @@ export interface HostChildViews {
   readonly overlay: Gtk.Overlay;
   answer(request: ChildViewRequest): void;
   list(): { address: string; process: number | null }[];
-  closeAll(): void;
 }
 
 interface Place {
@@ -52,6 +51,11 @@ export function createChildViews(
     return true;
   });
   overlay.connect("size-allocate", shareMouse);
+  overlay.connect("destroy", closeAll);
+  page.view.connect("load-changed", (_view, event) => {
+    // Whoever opened them is gone.
+    if (event === WebKit.LoadEvent.COMMITTED) closeAll();
+  });
   overlay.show();
 
   const tell = (notice: ChildViewNotice) => tellPage(page.view, CHILD_VIEW, notice);
@@ -97,30 +101,28 @@ export function createChildViews(
     page.setSeeThrough(shown?.child.loaded ?? false);
   }
 
-  /** The page gets the mouse where it covers the view, and everywhere else. */
+  /** The page gets the mouse everywhere but in the part of the hole that it leaves free. */
   function shareMouse(): void {
-    const hole = shown && shown.covered !== "all" ? pressable(shown.insets, shown.covered) : null;
-    page.view.get_window()?.input_shape_combine_region(hole, 0, 0);
+    const region = new cairo.Region();
+    region.unionRectangle(new Gdk.Rectangle(EVERYWHERE));
+    if (shown && shown.covered !== "all") {
+      region.subtractRectangle(new Gdk.Rectangle(holeOf(shown.insets)));
+      for (const box of shown.covered) region.unionRectangle(new Gdk.Rectangle(box));
+    }
+    page.view.get_window()?.input_shape_combine_region(region, 0, 0);
   }
 
-  function pressable(insets: Insets, covered: Box[]): cairo.Region {
-    const width = overlay.get_allocated_width();
-    const height = overlay.get_allocated_height();
-    const region = new cairo.Region();
-    region.unionRectangle(new Gdk.Rectangle({ x: 0, y: 0, width, height }));
-    const x = width - insets.right - insets.width;
-    // Here the window is resized.
+  function holeOf(insets: Insets): Box {
+    const x = overlay.get_allocated_width() - insets.right - insets.width;
+    // At its edges the window is resized, over a view too.
     const right = Math.max(insets.right, EDGE);
     const bottom = Math.max(insets.bottom, EDGE);
-    const hole = {
+    return {
       x,
       y: insets.top,
-      width: width - right - x,
-      height: height - bottom - insets.top,
+      width: overlay.get_allocated_width() - right - x,
+      height: overlay.get_allocated_height() - bottom - insets.top,
     };
-    region.subtractRectangle(new Gdk.Rectangle(hole));
-    for (const box of covered) region.unionRectangle(new Gdk.Rectangle(box));
-    return region;
   }
 
   function close(key: string): void {
@@ -129,6 +131,10 @@ export function createChildViews(
     place(child, null, []);
     children.delete(key);
     child.close();
+  }
+
+  function closeAll(): void {
+    for (const key of [...children.keys()]) close(key);
   }
 
   return {
@@ -150,6 +156,8 @@ export function createChildViews(
     },
     list: () =>
       [...children.values()].map(({ view, address }) => ({ address, process: webProcessOf(view) })),
-    closeAll: () => [...children.keys()].forEach(close),
   };
 }
+
+/** Larger than any window. */
+const EVERYWHERE: Box = { x: 0, y: 0, width: 1 << 15, height: 1 << 15 };

@@ -165,6 +165,6 @@ function call(owner: HostFunctions | HostWindowFunctions, name: string, args: un
 }
 
 loop.run();
-// The processes of pages that hang would outlive this one.
-for (const { children } of windows.values()) children.closeAll();
+// The process of a page that hangs would outlive this one.
+for (const { window } of [...windows.values()]) window.destroy();
 exit(0);

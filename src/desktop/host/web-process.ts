@@ -19,9 +19,18 @@ export function webProcessOf(view: WebKit.WebView): number | null {
 
 function webProcesses(): number[] {
   const children = listNames("/proc/self/task").flatMap((thread) =>
-    readText(`/proc/self/task/${thread}/children`).split(" ").filter(Boolean),
+    readFacts(`self/task/${thread}/children`).split(" ").filter(Boolean),
   );
   return children
-    .filter((pid) => readText(`/proc/${pid}/cmdline`).includes("WebKitWebProcess"))
+    .filter((pid) => readFacts(`${pid}/cmdline`).includes("WebKitWebProcess"))
     .map(Number);
+}
+
+/** Nothing for what has ended since it was listed. */
+function readFacts(name: string): string {
+  try {
+    return readText(`/proc/${name}`);
+  } catch {
+    return "";
+  }
 }

@@ -12,7 +12,7 @@ import type {
   HostWindowOptions,
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
-import { createChildViews, type HostChildViews } from "./child-views";
+import { createChildViews } from "./child-views";
 import { followIncomingFiles } from "./incoming-files";
 import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
@@ -25,7 +25,6 @@ import { watchEdges } from "./window-edges";
 import { type EmitWindowEvent, followWindowState } from "./window-state";
 
 export interface HostWindow {
-  readonly children: HostChildViews;
   readonly window: Gtk.Window;
   readonly page: HostPage;
   readonly state: WindowState;
@@ -125,7 +124,6 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     });
     window.connect("destroy", () => {
       gone = true;
-      children.closeAll();
       emit("closed");
     });
     // What comes here the page has left over.
@@ -170,7 +168,6 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   return {
     window,
     page,
-    children,
     get state() {
       return mirror.state;
     },
