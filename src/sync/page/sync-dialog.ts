@@ -203,6 +203,7 @@ function wireActions(
       // The conflicts are there, whatever becomes of the password.
       showConflicts(form, result.conflicts);
       await maybePersistPassword();
+      form.setup.open = false;
       await refreshAll();
       return summaryOf(result);
     });
