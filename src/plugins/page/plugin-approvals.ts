@@ -4,51 +4,20 @@ import { getOpenRelPath, isDirty } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
-import type { PickerEntry } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { describeLocation, showAppliedPlan } from "./applied-plans";
+import { wirePluginCreate } from "./note-proposal-dialog";
+import { wirePluginPlan } from "./plan-dialog";
 import { showPluginNotice } from "./plugin-notice";
 
 const TARGET_KEY = "vrelka-wiki.pluginNoteTarget";
 
-export interface ApprovalDialogs {
-  /** Takes `onConfirmPlan` and answers each request. */
-  wirePluginPlan(page: { isOpenDirty(relPath: string): boolean }): void;
-  /** Takes `onConfirmCreate` and answers each request. */
-  wirePluginCreate(page: NoteTargets): void;
-}
-
-export interface NoteTargets {
-  getSubCategories(): PickerEntry[];
-  getDefaultTarget(): string | null;
-  getRememberedTarget(): string | null;
-  rememberTarget(relPath: string): void;
-  onNoCategory(): void;
-}
-
-/** Without its dialog a proposal is declined: nobody could have approved it. */
-const DECLINING: ApprovalDialogs = {
-  wirePluginPlan() {
-    const { pluginsApi } = vrelkaAPI;
-    pluginsApi.onConfirmPlan(
-      ({ planId }) => void pluginsApi.confirmPlanResult(planId, { approved: [] }),
-    );
-  },
-  wirePluginCreate() {
-    const { pluginsApi } = vrelkaAPI;
-    pluginsApi.onConfirmCreate(
-      ({ requestId }) => void pluginsApi.confirmCreateResult(requestId, { approved: false }),
-    );
-  },
-};
-
 /** Called once, when the page loads. */
-export function wireApprovals(dialogs: Partial<ApprovalDialogs>): void {
-  const { wirePluginPlan, wirePluginCreate } = { ...DECLINING, ...dialogs };
+export function wireApprovals(): void {
   const { pluginsApi } = vrelkaAPI;
   wirePluginPlan({ isOpenDirty });
   pluginsApi.onQueryOpenDirty(

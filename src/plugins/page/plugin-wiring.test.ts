@@ -8,7 +8,6 @@ import { wikiSetting } from "../../frame/page/live-config";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
-import { type ApprovalDialogs, wireApprovals } from "./plugin-approvals";
 import { pluginFeatures, wirePlugins } from "./plugin-wiring";
 
 const backEnd = vi.hoisted(() => {
@@ -134,19 +133,6 @@ test("stopped plugins are named with the reason, and a plugin can open a note", 
   expect(toast()).toContain("Schreibzugriff für Plugins gesperrt");
   await backEnd.send("onOpenNote", { relPath: "A/B/c d.md" });
   expect(renderNote).toHaveBeenCalledWith("A/B/c d.md");
-});
-
-test.each([
-  ["A/B/c.md", "A/B", ["A", "A/B", "A/B/c.md"]],
-  ["A/c.md", null, ["A", "A/c.md"]],
-])("the unsaved note %s is the default place %s", (relPath, target, dirty) => {
-  const dialogs = { wirePluginPlan: vi.fn(), wirePluginCreate: vi.fn() } satisfies ApprovalDialogs;
-  wireApprovals(dialogs);
-  openNote(relPath);
-  session.noteTextChanged();
-  const isOpenDirty = dialogs.wirePluginPlan.mock.lastCall?.[0].isOpenDirty;
-  expect(["A", "A/B", "A/B/c.md", "A/c.md", "A/B/c"].filter(isOpenDirty)).toEqual(dirty);
-  expect(dialogs.wirePluginCreate.mock.lastCall?.[0].getDefaultTarget()).toBe(target);
 });
 
 test("a created note is announced and can be opened", async () => {

@@ -13,7 +13,7 @@ import type { PluginInvokeResult } from "../common/records";
 import { currentNoteSnapshot } from "./current-note";
 import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
-import { type ApprovalDialogs, wireApprovals } from "./plugin-approvals";
+import { wireApprovals } from "./plugin-approvals";
 import { commandsOfPlugins } from "./plugin-commands";
 import { followPluginEvents, tellUnresponsive } from "./plugin-events";
 import { createPluginHost, type PluginHost } from "./plugin-host";
@@ -49,11 +49,7 @@ export const pluginFeatures: PluginFeatures = {
 };
 
 /** Called once, when the page loads; `started` completes when the page shows the wiki. */
-export function wirePlugins(
-  views: ChildViews,
-  started: Promise<unknown>,
-  dialogs: Partial<ApprovalDialogs> = {},
-): PluginHost {
+export function wirePlugins(views: ChildViews, started: Promise<unknown>): PluginHost {
   drawer = createPanelDrawer(views, () => host.closePanel());
   host = createPluginHost({
     views,
@@ -83,7 +79,7 @@ export function wirePlugins(
     void openPluginsMenu(els.titlebarPluginsBtn);
   });
   followPluginEvents(host, refresh);
-  wireApprovals(dialogs);
+  wireApprovals();
   void refresh();
   return host;
 }
