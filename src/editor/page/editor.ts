@@ -17,6 +17,7 @@ export {
   getEditorGeneration,
   getOpenNoteIdentity,
   getOpenRelPath,
+  getSaveError,
   holdSavesDuring,
   isDirty,
   isSameOpenNoteIdentity,

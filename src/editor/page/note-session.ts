@@ -25,6 +25,8 @@ interface Session {
   dirty: boolean;
   /** Counts the changes since the text was opened. */
   revision: number;
+  /** Why the last save that failed did so. */
+  error?: unknown;
 }
 
 interface RunningSave {
@@ -52,6 +54,7 @@ let autosaveTimer: ReturnType<typeof setTimeout> | undefined;
 export const isDirty = (): boolean => session?.dirty ?? false;
 export const getOpenRelPath = (): string | null => session?.relPath ?? null;
 export const getOpenVersion = (): string | null => session?.version ?? null;
+export const getSaveError = (): unknown => session?.error;
 export const getEditorGeneration = (): number => generation;
 
 export function getOpenNoteIdentity(): OpenNoteIdentity | null {
@@ -146,36 +149,27 @@ export async function holdSavesDuring<T>(change: () => Promise<T>): Promise<T> {
 }
 
 /** Saves the open note. Resolves to null when there is nothing to save or the save fails. */
-export async function saveNow(
-  onSaved?: SaveReports["onSaved"],
-  onSaveError?: SaveReports["onSaveError"],
-): Promise<WrittenNote | null> {
+export async function saveNow(): Promise<WrittenNote | null> {
   if (!session?.relPath || !session.dirty) return null;
   if (runningSave) {
     followUp = session;
     return runningSave.result;
   }
-  const { relPath, reports } = session;
-  const result = save(session, relPath, {
-    onSaved: onSaved ?? reports.onSaved,
-    onSaveError: onSaveError ?? reports.onSaveError,
-  }).finally(endSave);
+  const { relPath } = session;
+  const result = save(session, relPath).finally(endSave);
   runningSave = { session, relPath, result };
   return result;
 }
 
 /** Whether the note that is open now is saved with every change, also those made meanwhile. */
-export async function saveUntilClean(
-  onSaved?: SaveReports["onSaved"],
-  onSaveError?: SaveReports["onSaveError"],
-): Promise<boolean> {
+export async function saveUntilClean(): Promise<boolean> {
   const saved = session;
   const relPath = saved?.relPath;
   if (!saved || !relPath || !saved.dirty) return true;
   const isOpen = () => session === saved && saved.relPath === relPath;
   while (isOpen() && saved.dirty) {
     const isOwnSave = !runningSave || runningSave.session === saved;
-    const written = await saveNow(onSaved, onSaveError);
+    const written = await saveNow();
     if (!written && isOwnSave && saved.dirty) return false;
   }
   return isOpen();
@@ -186,11 +180,7 @@ export async function waitForSaveOf(relPath: string): Promise<void> {
   while (runningSave?.relPath === relPath) await runningSave.result;
 }
 
-async function save(
-  saved: Session,
-  relPath: string,
-  reports: SaveReports,
-): Promise<WrittenNote | null> {
+async function save(saved: Session, relPath: string): Promise<WrittenNote | null> {
   const { revision, version } = saved;
   const isOpen = () => session === saved && saved.relPath === relPath;
   let written: WrittenNote;
@@ -200,7 +190,8 @@ async function save(
     if (isOpen()) {
       const message = error instanceof Error ? error.message : String(error);
       console.error("[Vrelka Wiki] Speichern fehlgeschlagen:", message);
-      reports.onSaveError?.(error);
+      saved.error = error;
+      saved.reports.onSaveError?.(error);
     }
     return null;
   }
@@ -209,7 +200,7 @@ async function save(
     if (saved.revision === revision) {
       saved.dirty = false;
       stopAutosaveTimer();
-      reports.onSaved?.(written);
+      saved.reports.onSaved?.(written);
     }
   }
   return written;

@@ -12,7 +12,6 @@ import { setCurrentRoute, shownNoteRelPath } from "./current-route";
 import { showMessageDialog } from "./dialog";
 import { refreshAll } from "./refresh";
 import { noteRoute } from "./route";
-import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { showQuickFeedback } from "./toast";
 
 export interface MutatedEntry {
@@ -96,7 +95,7 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
   // The editor may hold a note whose page is not shown; then the address is not its business.
   const isShown = affected !== null && affected === shownNoteRelPath();
   if (affected !== null) {
-    const clean = await saveUntilClean(currentOnSaved, currentOnSaveError);
+    const clean = await saveUntilClean();
     if (!clean || getOpenRelPath() !== affected) return null;
   }
   const change = async () => {

@@ -5,6 +5,7 @@ import {
   closeEditor,
   getEditorGeneration,
   getOpenNoteIdentity,
+  getSaveError,
   isDirty,
   isSameOpenNoteIdentity,
   saveUntilClean,
@@ -15,7 +16,6 @@ import { showChoiceDialog, showConfirmDialog } from "./dialog";
 import { entryPathMutation, isMissingEntryError, readableIpcErrorMessage } from "./entry-mutation";
 import { features } from "./features";
 import { findNode } from "./filesystem";
-import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setIncomingNoteDraft, state } from "./state";
 import { storeTypedField } from "./text-entry";
 
@@ -106,13 +106,8 @@ async function checkLeaving(guard: () => boolean): Promise<boolean> {
   if (!guard()) return false;
   if (shownDraftId() !== null) return mayLeaveDraft();
   if (!holdsUnsavedNote()) return true;
-  let failure: unknown;
-  const onSaveError = (error: unknown) => {
-    failure = error;
-    currentOnSaveError(error);
-  };
-  if (await saveUntilClean(currentOnSaved, onSaveError)) return true;
-  return guard() && resolveUnsavableOpenNote(guard, failure);
+  if (await saveUntilClean()) return true;
+  return guard() && resolveUnsavableOpenNote(guard);
 }
 
 async function mayLeaveDraft(): Promise<boolean> {
@@ -132,9 +127,10 @@ async function mayLeaveDraft(): Promise<boolean> {
   return true;
 }
 
-async function resolveUnsavableOpenNote(guard: () => boolean, failure: unknown): Promise<boolean> {
+async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> {
   const identity = getOpenNoteIdentity();
   if (!identity || !isDirty()) return true;
+  const failure = getSaveError();
   const isSameNote = () => isSameOpenNoteIdentity(getOpenNoteIdentity(), identity);
   const choice = await showChoiceDialog({
     title: t("app.ed.saveFailedTitle"),
@@ -143,7 +139,7 @@ async function resolveUnsavableOpenNote(guard: () => boolean, failure: unknown):
       reason: readableIpcErrorMessage(failure) || t("app.ed.errorUnknown"),
     }),
     choices: [
-      { value: "stay", label: t("app.ed.stayHere") },
+      { value: "cancel", label: t("app.ed.stayHere") },
       { value: "discard", label: t("app.ed.discardChanges"), look: "danger" },
       {
         value: "save",
@@ -152,7 +148,7 @@ async function resolveUnsavableOpenNote(guard: () => boolean, failure: unknown):
       },
     ],
   });
-  if (choice === "stay") return false;
+  if (choice === "cancel") return false;
   if (choice === "save") {
     if (!(await features.note.saveTextElsewhere())) return false;
     if (!isDirty()) return true;

@@ -10,7 +10,6 @@ import { setCurrentRoute, shownNoteRelPath } from "./current-route";
 import { focusElement, focusedElement } from "./dialog-focus";
 import { noteRoute } from "./route";
 import { navigateAfterEntryMutation } from "./router";
-import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els } from "./state";
 
 interface BatchAroundOpenNote<Result> {
@@ -29,7 +28,7 @@ export async function changeAroundOpenNote<Result>({
 }: BatchAroundOpenNote<Result>): Promise<Result | null> {
   const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
   if (openRelPath === null) return change(null);
-  if (!(await saveUntilClean(currentOnSaved, currentOnSaveError))) return null;
+  if (!(await saveUntilClean())) return null;
   const focused = focusedElement();
   els.contentScroll.inert = openRelPath === shownNoteRelPath();
   try {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { setProject } from "./app-state";
-import { refreshAll, refreshOnWindowFocus, scheduleSearchIndexRefresh } from "./refresh";
+import { refreshAfterSave, refreshAll, refreshOnWindowFocus } from "./refresh";
 import { navigateTo } from "./router";
 import { els, state } from "./state";
 import { connectFeatures } from "./test-features";
@@ -69,7 +69,7 @@ test.each([
 
 test("saves in quick succession renew the search index once", async () => {
   for (let save = 0; save < 5; save++) {
-    scheduleSearchIndexRefresh();
+    void refreshAfterSave();
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(rebuildIndex).not.toHaveBeenCalled();

@@ -3,14 +3,13 @@
 import { isDirty, saveUntilClean } from "../../editor/page/editor";
 import type { NoteNode } from "../../wiki/common/records";
 import { setTree } from "./app-state";
-import { currentSlug, shownDraft } from "./current-route";
+import { currentSlug, shownDraft, shownNoteRelPath } from "./current-route";
 import { features } from "./features";
 import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
 import { showsOpenNote } from "./focus-mode";
 import { wikiSetting } from "./live-config";
 import { isPageLocked } from "./page-lock";
 import { activeUiDesign, render } from "./render";
-import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { els, setCollapsedGroups, state } from "./state";
 import { initialCollapsedGroups } from "./tree-groups";
 
@@ -49,22 +48,24 @@ export async function refreshAll(): Promise<void> {
 /** Draws the current route again, but never over text that is not on disk yet. */
 export async function renderCurrentRouteAfterDataChange(): Promise<void> {
   if (showsOpenNote() && isDirty()) {
-    const saved = await saveUntilClean(currentOnSaved, currentOnSaveError);
+    const saved = await saveUntilClean();
     if (!saved || isDirty()) return;
   }
   if (shownDraft()?.hasUnsavedChanges) return;
   await render();
 }
 
-/** After a note's text or tags were saved; saves in quick succession cause one rebuild. */
-export function scheduleSearchIndexRefresh(): void {
-  clearTimeout(searchIndexRefreshTimer);
-  searchIndexRefreshTimer = setTimeout(() => {
-    bumpSearchDocumentsRevision();
-    void refreshSearchIndex(
-      "[Vrelka Wiki] Such-Index konnte nach dem Speichern nicht aktualisiert werden",
-    );
-  }, SEARCH_INDEX_DELAY);
+/** After a note's text or front matter was saved: lists show its title, tags and date. */
+export async function refreshAfterSave(): Promise<void> {
+  scheduleSearchIndexRefresh();
+  try {
+    setTree(await getTree());
+    features.navigation.renderNavTree({ skipIfUnchanged: true });
+    // A view that was opened during the save shows the notes as they were before it.
+    if (shownNoteRelPath() === null) await renderCurrentRouteAfterDataChange();
+  } catch (error) {
+    console.error("[Vrelka Wiki] Notizen konnten nicht neu geladen werden:", error);
+  }
 }
 
 export function scheduleKnowledgeCareSidebarCount(notes: NoteNode[]): void {
@@ -119,6 +120,17 @@ export function refreshOnWindowFocus(): void {
       focusRefreshInFlight = false;
     }
   });
+}
+
+/** Saves in quick succession cause one rebuild. */
+function scheduleSearchIndexRefresh(): void {
+  clearTimeout(searchIndexRefreshTimer);
+  searchIndexRefreshTimer = setTimeout(() => {
+    bumpSearchDocumentsRevision();
+    void refreshSearchIndex(
+      "[Vrelka Wiki] Such-Index konnte nach dem Speichern nicht aktualisiert werden",
+    );
+  }, SEARCH_INDEX_DELAY);
 }
 
 async function refreshSearchIndex(failure: string): Promise<void> {

@@ -27,7 +27,7 @@ vi.mock("../../editor/page/editor", async () => {
 vi.mock("./dialog", () => ({
   showConfirmDialog: () => new Promise((answer) => questions.push(answer)),
   showChoiceDialog: () =>
-    new Promise((answer) => questions.push((gone) => answer(gone ? "discard" : "stay"))),
+    new Promise((answer) => questions.push((gone) => answer(gone ? "discard" : "cancel"))),
 }));
 
 const disk = new Map<string, string>();

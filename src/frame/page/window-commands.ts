@@ -17,7 +17,6 @@ import { jumpToAdjacentNote, openQuickAccessSlot } from "./note-jumps";
 import { openPalette } from "./palette-commands";
 import { activeUiDesign } from "./render";
 import { navigateTo } from "./router";
-import { currentOnSaved, currentOnSaveError } from "./save-hooks";
 import { openSettingsWindow } from "./settings-opener";
 import { isFocusModeShortcutBlocked, isQuickAccessShortcutBlocked } from "./shortcut-guards";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
@@ -204,7 +203,7 @@ function focusSearch(): void {
 
 function save(): void {
   storeTypedField(els.contentScroll);
-  if (shownDraftId() === null) void saveNow(currentOnSaved, currentOnSaveError);
+  if (shownDraftId() === null) void saveNow();
   else void features.inbox.saveIncomingNoteDraft();
 }
 

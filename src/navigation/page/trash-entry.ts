@@ -9,7 +9,6 @@ import type { DeleteQuestion, EntryType } from "../../frame/page/features";
 import { deleteEntry } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
@@ -32,7 +31,7 @@ export async function performDelete(
   const isOpen = entryMutationAffectsOpenNote(relPath, getOpenRelPath());
   const isShown = entryMutationAffectsOpenNote(relPath, shownNoteRelPath());
   try {
-    if (isOpen && !(await saveUntilClean(currentOnSaved, currentOnSaveError))) return;
+    if (isOpen && !(await saveUntilClean())) return;
     // Nothing can be typed into a note that is on its way to the trash.
     if (isShown) els.contentScroll.inert = true;
     await deleteEntry(relPath);

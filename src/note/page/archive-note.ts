@@ -6,7 +6,6 @@ import { showFailure } from "../../frame/page/failure-dialog";
 import { saveNote } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { t } from "../../i18n/page/i18n";
 
 export async function archiveNoteFlow(relPath: string): Promise<void> {
@@ -48,5 +47,5 @@ async function reportFailure(title: string, error: unknown, fallback: string): P
 
 async function isSavedIfOpen(relPath: string): Promise<boolean> {
   if (getOpenRelPath() !== relPath) return true;
-  return saveUntilClean(currentOnSaved, currentOnSaveError);
+  return saveUntilClean();
 }

@@ -13,22 +13,16 @@ import {
   whenPreviewIsDrawn,
 } from "../../editor/page/editor";
 import { setActiveNav } from "../../frame/page/active-nav";
-import { setTree } from "../../frame/page/app-state";
 import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
-import { shownNoteRelPath } from "../../frame/page/current-route";
 import { focusedElement } from "../../frame/page/dialog-focus";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
-import { findNode, getTree, readNote } from "../../frame/page/filesystem";
+import { findNode, readNote } from "../../frame/page/filesystem";
 import { focusCurrentWritingArea, isFocusMode } from "../../frame/page/focus-mode";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
-import {
-  renderCurrentRouteAfterDataChange,
-  scheduleSearchIndexRefresh,
-} from "../../frame/page/refresh";
+import { refreshAfterSave } from "../../frame/page/refresh";
 import { activeUiDesign, currentRender } from "../../frame/page/render";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
-import { setSaveHooks } from "../../frame/page/save-hooks";
 import { els, state } from "../../frame/page/state";
 import { showQuickFeedback } from "../../frame/page/toast";
 import { getLanguage, t } from "../../i18n/page/i18n";
@@ -124,7 +118,7 @@ function continuedPage(relPath: string): ShownPage | null {
 }
 
 function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
-  const page = { ...buildNotePage({ relPath, frontmatter }, reloadTree), drawn: null };
+  const page = { ...buildNotePage({ relPath, frontmatter }, refreshAfterSave), drawn: null };
   els.contentScroll.replaceChildren(page.element);
   applyEditorToolbarPlacement(activeUiDesign());
   features.plugins.updateEditorPluginToolbar();
@@ -133,7 +127,6 @@ function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
     focusButton: document.getElementById("btnFocusMode"),
   });
   wireSplitResizer();
-  setSaveHooks(saveHooksOf(page));
   return page;
 }
 
@@ -162,7 +155,7 @@ function saveHooksOf(page: ShownPage) {
       page.note.frontmatter = frontmatter;
       page.saveState.saved();
       page.showHeader();
-      reloadTree();
+      refreshAfterSave();
     },
     onSaveError: page.saveState.failed,
   };
@@ -182,19 +175,6 @@ async function showBacklinks({ note }: ShownPage, isCurrent: () => boolean): Pro
     await renderIncomingLinks(note.relPath, noteTitle(note), isCurrent);
   } catch (error) {
     console.error("[Vrelka Wiki] Rückverweise konnten nicht geladen werden", error);
-  }
-}
-
-/** After a write: the lists of the window show titles, tags and dates of the notes. */
-async function reloadTree(): Promise<void> {
-  scheduleSearchIndexRefresh();
-  try {
-    setTree(await getTree());
-    features.navigation.renderNavTree({ skipIfUnchanged: true });
-    // A view that was opened during the write shows the notes as they were before it.
-    if (shownNoteRelPath() === null) await renderCurrentRouteAfterDataChange();
-  } catch (error) {
-    console.error("[Vrelka Wiki] Notizen konnten nicht neu geladen werden:", error);
   }
 }
 

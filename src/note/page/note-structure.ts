@@ -5,7 +5,6 @@ import { element } from "../../frame/page/element";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
 import { applyI18n, type MessageKey, t } from "../../i18n/page/i18n";
@@ -123,7 +122,7 @@ function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void
     class: "btn",
     ...text("editor.save"),
   });
-  save.addEventListener("click", () => void saveNow(currentOnSaved, currentOnSaveError));
+  save.addEventListener("click", () => void saveNow());
 
   const label = (key: MessageKey) => element("span", { class: "note-meta-label", ...text(key) });
   const header = element(

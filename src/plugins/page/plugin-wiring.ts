@@ -6,7 +6,6 @@ import { saveNow } from "../../editor/page/editor";
 import { offerCommands } from "../../frame/page/commands";
 import type { PluginFeatures } from "../../frame/page/features";
 import { openPalette } from "../../frame/page/palette-commands";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
@@ -86,7 +85,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
 
 async function invoke(id: string, method: string, given: unknown): Promise<PluginInvokeResult> {
   if (READING_METHODS.includes(method)) {
-    await saveNow(currentOnSaved, currentOnSaveError).catch(() => {});
+    await saveNow().catch(() => {});
   }
   return vrelkaAPI.pluginsApi.invoke(id, method, given);
 }

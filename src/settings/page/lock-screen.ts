@@ -7,7 +7,6 @@ import { showMessageDialog } from "../../frame/page/dialog";
 import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { t } from "../../i18n/page/i18n";
 import type { AppLockVerifyResult } from "../../shell/common/channels";
 import { lockPauseMs } from "../../shell/common/lock-pause";
@@ -23,7 +22,7 @@ export async function waitForUnlock({ force = false } = {}): Promise<void> {
   setPageLocked(true);
   // The edit menu could still copy what is selected.
   getSelection()?.removeAllRanges();
-  void saveNow(currentOnSaved, currentOnSaveError);
+  void saveNow();
 
   if (!(await isLockConfirmed())) {
     await handleLockAcknowledgementFailure({ force });

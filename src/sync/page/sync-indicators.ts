@@ -5,7 +5,6 @@ import { saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
 import { wikiSetting } from "../../frame/page/live-config";
 import { refreshAll } from "../../frame/page/refresh";
-import { currentOnSaved, currentOnSaveError } from "../../frame/page/save-hooks";
 import { els } from "../../frame/page/state";
 import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
 import type { SyncProgress, SyncStatus } from "../common/records";
@@ -31,7 +30,7 @@ export function followSyncStatus(): void {
   });
   vrelkaAPI.syncApi.onSaveOpenNote(async () => {
     try {
-      await saveUntilClean(currentOnSaved, currentOnSaveError);
+      await saveUntilClean();
     } finally {
       await vrelkaAPI.syncApi.openNoteSaved();
     }
