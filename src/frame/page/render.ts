@@ -28,6 +28,10 @@ export function currentRender(): () => boolean {
   return () => sequence === renderSequence;
 }
 
+/**
+ * Completes when the view is drawn, and only then can the user go on: a view adds what takes longer
+ * without being waited for.
+ */
 export async function render(): Promise<void> {
   renderSequence += 1;
   const isCurrent = currentRender();

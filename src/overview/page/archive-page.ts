@@ -14,7 +14,7 @@ import {
   buildArchiveViewModel,
   selectArchivedNotes,
 } from "../common/archive-data";
-import { bodyByRelPath, loadExcerpts, showExcerpts } from "./dashboard-data";
+import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
 import { fillLongList } from "./long-list";
 import { replaceContent, whileDisabled } from "./replace-content";
 
@@ -55,8 +55,7 @@ export async function drawArchive(look: ArchiveLook): Promise<void> {
   replaceContent(page, () =>
     fillLongList(list, entries, buildRow, look.scrollsList ? list : els.contentScroll),
   );
-  await loadExcerpts();
-  if (isCurrent()) showExcerpts(page, look.excerpt, look.noExcerpt);
+  void showExcerptsLater(page, isCurrent, look.excerpt, look.noExcerpt);
 }
 
 export function restoreNoteButton(

@@ -48,7 +48,7 @@ test.each([
   const texts = (selector: string) =>
     [...list.querySelectorAll(selector)].map(({ textContent }) => textContent);
   expect(texts(title)).toEqual(["neu", "alt", "von Hand"]);
-  expect(texts(text)[0]).toBe("Ein Satz.");
+  await vi.waitFor(() => expect(texts(text)[0]).toBe("Ein Satz."));
   expect(els.archiveLink.classList.contains("active")).toBe(true);
 
   const restore = list.querySelector('[data-restore="Haus/alt.md"]') as HTMLButtonElement;

@@ -75,13 +75,24 @@ export const excerptOf = (note: Pick<NoteNode, "relPath">): string =>
   dashboardExcerptFor(note, bodyByRelPath, stripMarkdownSyntax);
 
 /** For rows that were drawn before the texts were there. */
-export function showExcerpts(page: HTMLElement, selector: string, noText = ""): void {
+function showExcerpts(page: HTMLElement, selector: string, noText = ""): void {
   for (const excerpt of page.querySelectorAll(selector)) {
     const row = excerpt.closest<HTMLElement>("[data-relpath]");
     const text = excerptOf({ relPath: row?.dataset.relpath ?? "" }) || noText;
     // An unchanged text written again would cost a layout of the page.
     if (excerpt.textContent !== text) excerpt.textContent = text;
   }
+}
+
+/** A page is complete without them. */
+export async function showExcerptsLater(
+  page: HTMLElement,
+  isCurrent: () => boolean,
+  selector: string,
+  noText?: string,
+): Promise<void> {
+  await loadExcerpts();
+  if (isCurrent()) showExcerpts(page, selector, noText);
 }
 
 export const lastEditedNote = (): NoteNode | null =>

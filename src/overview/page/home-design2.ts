@@ -11,13 +11,7 @@ import { els } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
-import {
-  type DashboardData,
-  excerptOf,
-  loadExcerpts,
-  readDashboard,
-  showExcerpts,
-} from "./dashboard-data";
+import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
@@ -45,11 +39,19 @@ export async function renderHomeDesign2(): Promise<void> {
 
   // The sidebar's count of the inbox comes with its entries, in an empty wiki too.
   const inbox = features.navigation.loadIncomingWithSidebarCount().catch(() => []);
-  if (!isEmpty) await loadExcerpts();
+  if (isEmpty) return;
+  void showExcerptsLater(page, isCurrent, ".d2-dash-excerpt");
+  void showLateInbox(page, inbox, isCurrent);
+}
+
+async function showLateInbox(
+  page: HTMLElement,
+  inbox: Promise<unknown[]>,
+  isCurrent: () => boolean,
+): Promise<void> {
   const entries = await inbox;
-  if (!isCurrent() || isEmpty) return;
+  if (!isCurrent()) return;
   incoming = entries;
-  showExcerpts(page, ".d2-dash-excerpt");
   const shown = page.querySelector("#d2DashIncomingCard");
   const card = incomingCard(incoming);
   if (!shown || shown.isEqualNode(card)) return;

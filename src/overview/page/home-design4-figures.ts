@@ -1,6 +1,6 @@
 // The figures on the start page of the fourth design. Those that need the inbox or the texts of all
 // notes show what was known last, until they come.
-import { workInTurns } from "../../editor/common/steps";
+import { inTurnsWhile } from "../../editor/common/steps";
 import { countWikiLinks } from "../../editor/common/wikilink-refs";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
@@ -79,18 +79,19 @@ export async function showLateFigures(
     late = { ...late, ...change };
     for (const figure of lateFigures(model.notes.length)) place(page, figure);
   };
-  const clips = features.navigation.loadIncomingWithSidebarCount().then(
+  void features.navigation.loadIncomingWithSidebarCount().then(
     ({ length }) => show({ clips: length }),
     () => show({ clips: 0 }),
   );
   const documents = await getSearchDocuments().catch(() => null);
   if (documents) {
-    show({ links: await countLinks(documents) });
+    const links = await countLinks(documents, isCurrent);
+    if (links === undefined) return;
+    show({ links });
     const issues = await findKnowledgeCareIssues(flattenNotes(state.tree), documents);
     const { brokenLinks, emptyNotes } = issues;
     show({ care: { brokenLinks: brokenLinks.length, emptyNotes: emptyNotes.length } });
   } else show({ links: null, care: null });
-  await clips;
 }
 
 function lateFigures(notes: number): Figure[] {
@@ -181,7 +182,11 @@ function place(page: HTMLElement, figure: Figure): void {
 /** Documents stay the same objects while their notes are unchanged. */
 const linkCounts = new WeakMap<SearchDocument, number>();
 
-function countLinks(documents: SearchDocument[]): Promise<number> {
+/** Answers nothing when the page was left meanwhile. */
+function countLinks(
+  documents: SearchDocument[],
+  isCurrent: () => boolean,
+): Promise<number | undefined> {
   function* count() {
     let links = 0;
     for (const document of documents) {
@@ -192,5 +197,5 @@ function countLinks(documents: SearchDocument[]): Promise<number> {
     }
     return links;
   }
-  return new Promise((resolve) => workInTurns(count(), resolve));
+  return inTurnsWhile(isCurrent, count());
 }

@@ -80,14 +80,18 @@ test("the figures come from the texts and the inbox; without the texts nothing i
   ]);
   await render();
   const figure = (id: string) => texts(`#${id} > :not(.d4-kpi-top)`);
-  expect(figure("d4KpiLinks")).toEqual(["7", "3.5 Links / Notiz"]);
-  expect(figure("d4KpiIncoming")).toEqual(["2", "2 Clips zu verarbeiten →"]);
-  expect(figure("d4KpiCare")).toEqual(["93%", "1 defekter Link →"]);
+  await vi.waitFor(() => expect(figure("d4KpiLinks")).toEqual(["7", "3.5 Links / Notiz"]));
+  await vi.waitFor(() =>
+    expect(figure("d4KpiIncoming")).toEqual(["2", "2 Clips zu verarbeiten →"]),
+  );
+  await vi.waitFor(() => expect(figure("d4KpiCare")).toEqual(["93%", "1 defekter Link →"]));
   expect(find("#d4KpiCare").getAttribute("aria-label")).toBe("Wissenspflege: 93%");
 
   fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
   await render();
-  expect([figure("d4KpiLinks"), figure("d4KpiCare")]).toEqual([["–"], ["–"]]);
+  await vi.waitFor(() =>
+    expect([figure("d4KpiLinks"), figure("d4KpiCare")]).toEqual([["–"], ["–"]]),
+  );
   expect(find("#d4KpiCare .d4-kpi-value").className).toBe("d4-kpi-value");
 });
 
@@ -96,7 +100,9 @@ test("without the texts of all notes the shown ones are read alone", async () =>
   fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
   fs.readNote.mockResolvedValueOnce({ body: "# A\n\nAllein gelesen" });
   await render();
-  expect(texts("#d4DashAllList .d4-dash-note-excerpt")).toEqual(["Allein gelesen"]);
+  await vi.waitFor(() =>
+    expect(texts("#d4DashAllList .d4-dash-note-excerpt")).toEqual(["Allein gelesen"]),
+  );
   expect(fs.readNote.mock.calls).toEqual([["Solo/a.md"], ["Solo/b.md"]]);
 });
 

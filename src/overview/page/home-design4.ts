@@ -44,14 +44,22 @@ export async function renderHomeDesign4(): Promise<void> {
   if (isEmpty) return;
 
   mountDashboardStatusTiles();
-  const figures = showLateFigures(page, data, isCurrent);
+  void showLateFigures(page, data, isCurrent);
+  void showLateExcerpts(page, data, isCurrent);
+}
+
+async function showLateExcerpts(
+  page: HTMLElement,
+  data: DashboardData,
+  isCurrent: () => boolean,
+): Promise<void> {
   await loadExcerpts();
+  if (!isCurrent()) return;
   await loadMissingTexts([...data.model.recent, ...data.model.allFirst]);
   if (!isCurrent()) return;
   for (const card of page.querySelectorAll<HTMLElement>(".d4-dash-note-card")) {
     showExcerpt(card, excerptOf({ relPath: card.dataset.relpath ?? "" }));
   }
-  await figures;
 }
 
 function hero({ config }: DashboardData, isEmpty: boolean): HTMLElement {

@@ -122,7 +122,7 @@ test("texts arrive in the shown page only, without the title that stands beside 
   const newer = render();
   answer([text]);
   await Promise.all([older, newer]);
-  expect(texts("#recentList .dr-excerpt")).toEqual(["Ein Satz."]);
+  await vi.waitFor(() => expect(texts("#recentList .dr-excerpt")).toEqual(["Ein Satz."]));
   expect(olderPage?.querySelector(".dr-excerpt")?.textContent).toBe("");
   expect((document.activeElement as HTMLElement).dataset.relpath).toBe(text.relPath);
 });

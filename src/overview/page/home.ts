@@ -12,13 +12,7 @@ import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { renderDashboardIcon } from "../common/dashboard-icons";
 import { dashboardNoteDate } from "../common/dashboard-view-model";
-import {
-  type DashboardData,
-  excerptOf,
-  loadExcerpts,
-  readDashboard,
-  showExcerpts,
-} from "./dashboard-data";
+import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
 import { buildDashboardRow } from "./dashboard-row";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./dashboard-texts";
@@ -42,9 +36,7 @@ export async function renderHome(): Promise<void> {
   if (isEmpty) return;
 
   mountDashboardStatusTiles();
-  await loadExcerpts();
-  if (!isCurrent()) return;
-  showExcerpts(page, ".dr-excerpt");
+  void showExcerptsLater(page, isCurrent, ".dr-excerpt");
 }
 
 function fullPage(data: DashboardData): HTMLElement {

@@ -23,6 +23,10 @@ export async function drawKnowledgeCare(look: CareLook): Promise<void> {
   setActiveNav();
   // A page that is drawn again keeps its last result until the new one is there.
   if (!els.contentScroll.querySelector(`.${look.page}`)) replaceContent(look.buildWaiting());
+  void showFound(look, isCurrent);
+}
+
+async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void> {
   try {
     const notes = flattenNotes(state.tree);
     const model = await findKnowledgeCareIssues(notes, await getSearchDocuments());

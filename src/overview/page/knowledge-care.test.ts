@@ -57,7 +57,7 @@ test.each([
   ["design4", "#d4KcLinksList", ".d4-kc-row-title", "#d4KcContentList"],
 ])("%s lists what needs attention and opens it", async (design, links, title, empty) => {
   await showCare(design, { Brot: "[[Zeit]]", Anna: "[[Plan]]", Ende: "[[Plan]]", Leer: " " });
-  expect(texts(`${links} ${title}`)).toEqual(["Anna", "Ende", "Brot"]);
+  await vi.waitFor(() => expect(texts(`${links} ${title}`)).toEqual(["Anna", "Ende", "Brot"]));
   expect(texts(`${empty} ${title}`)).toEqual(["Leer"]);
   expect(content.textContent).toContain("Jede Notiz besitzt mindestens ein Schlagwort.");
   const row = content.querySelector(`${links} > :last-child`);
@@ -69,15 +69,19 @@ test.each(["classic", "design2", "design4"])("%s says when the check failed", as
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   getSearchDocuments.mockRejectedValue(new Error("weg"));
   await draw(design);
-  expect(content.textContent).toContain("Wikilinks konnten nicht geprüft werden.");
+  await vi.waitFor(() =>
+    expect(content.textContent).toContain("Wikilinks konnten nicht geprüft werden."),
+  );
   expect(log).toHaveBeenCalled();
 });
 
 test("the score counts links and empty notes, and names one link in the singular", async () => {
   const empty = Object.fromEntries(Array.from({ length: 8 }, (_, index) => [`Leer ${index}`, ""]));
   await showCare("design4", { Anna: "[[Plan]]", ...empty });
-  expect(texts(".d4-kc-score-val, .d4-kc-status-pill")).toEqual([
-    "79%",
-    "Handlungsbedarf · 1 defekter Link",
-  ]);
+  await vi.waitFor(() =>
+    expect(texts(".d4-kc-score-val, .d4-kc-status-pill")).toEqual([
+      "79%",
+      "Handlungsbedarf · 1 defekter Link",
+    ]),
+  );
 });

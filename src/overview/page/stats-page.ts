@@ -1,5 +1,5 @@
 // The statistics of the wiki, as far as the designs share them. Nothing on the page can be clicked.
-import { workInTurns } from "../../editor/common/steps";
+import { inTurnsWhile } from "../../editor/common/steps";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { collectMainCategories, collectSubCategories } from "../../frame/page/categories";
@@ -10,7 +10,7 @@ import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { currentRender } from "../../frame/page/render";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
-import type { NoteNode, SearchDocument } from "../../wiki/common/records";
+import type { NoteNode } from "../../wiki/common/records";
 import { buildStatsViewModel, countWords, type StatsViewModel } from "../common/stats-data";
 import { replaceContent } from "./replace-content";
 
@@ -62,15 +62,22 @@ export async function drawStats(look: StatsLook): Promise<void> {
       element("div", { class: look.columns }, categories(model, look), topTags(model, look)),
     ),
   );
-  const documents = await getSearchDocuments().catch(() => []);
-  words = await countWordsOf(notes, documents);
-  if (isCurrent()) showWords(wordFigure, look);
+  void countWordsOf(notes, isCurrent).then((counted) => {
+    if (counted === undefined) return;
+    words = counted;
+    showWords(wordFigure, look);
+  });
 }
 
-function countWordsOf(notes: NoteNode[], documents: SearchDocument[]): Promise<number> {
+/** Answers nothing when the page was left meanwhile. */
+async function countWordsOf(
+  notes: NoteNode[],
+  isCurrent: () => boolean,
+): Promise<number | undefined> {
+  const documents = await getSearchDocuments().catch(() => []);
   const bodyByRelPath = new Map(documents.map(({ relPath, body }) => [relPath, body]));
   const steps = countWords({ notes, bodyByRelPath, stripMarkdown: stripMarkdownSyntax });
-  return new Promise((resolve) => void workInTurns(steps, resolve));
+  return inTurnsWhile(isCurrent, steps);
 }
 
 function showWords(figure: HTMLElement, look: StatsLook): void {

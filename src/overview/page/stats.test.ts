@@ -51,7 +51,7 @@ test.each([
   const many = Array.from({ length: 40 }, () => ({ mainCategory: "constructor" }));
   const tag = { tags: ["f", "a", "b", "c", "d", "e"] };
   await showStats([tag, { archived: true, tags: ["a"] }, { tags: ["a", "A"] }, ...many], design);
-  expect(texts(numbers)).toEqual(["42", "2", "1", "2.468"]);
+  await vi.waitFor(() => expect(texts(numbers)).toEqual(["42", "2", "1", "2.468"]));
   expect(texts(bars)).toEqual(["constructor40", "(ohne Thema)2"]);
   expect(texts(tags)).toEqual(["a 2", "f 1", "b 1", "c 1", "d 1"]);
   const widths = [...els.contentScroll.querySelectorAll<HTMLElement>(fill)].map(({ style }) =>
@@ -63,10 +63,18 @@ test.each([
 test("without texts the other figures stay", async () => {
   getSearchDocuments.mockRejectedValue(new Error("weg"));
   await showStats([{ mainCategory: "Haus" }]);
-  expect(texts(".stat-chip")).toEqual([
-    "1 Notiz",
-    "2 Hauptkategorien",
-    "1 Unterkategorie",
-    "0 Wörter gesamt",
-  ]);
+  await vi.waitFor(() =>
+    expect(texts(".stat-chip")).toEqual([
+      "1 Notiz",
+      "2 Hauptkategorien",
+      "1 Unterkategorie",
+      "0 Wörter gesamt",
+    ]),
+  );
+});
+
+test("the page is complete, and can be left, before the texts are there", async () => {
+  getSearchDocuments.mockReturnValue(new Promise(() => {}));
+  await showStats([{ mainCategory: "Haus" }]);
+  expect(texts(".stat-num")[0]).toBe("1");
 });

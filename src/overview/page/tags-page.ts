@@ -17,7 +17,7 @@ import {
   type TagCloudViewModel,
   type TagEntry,
 } from "../common/tags-data";
-import { bodyByRelPath, loadExcerpts, showExcerpts } from "./dashboard-data";
+import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
 import { emptyState } from "./empty-state";
 import { fillLongList } from "./long-list";
 import { elementsOf } from "./markup";
@@ -77,8 +77,7 @@ export async function drawTags(look: TagsLook, activeTag = ""): Promise<void> {
     fillTagCloud(cloudEl, cloud, { look, activeTag, scroller: cloudEl });
     fillLongList(list, entries, buildRow, look.listFrame ? list : els.contentScroll);
   });
-  await loadExcerpts();
-  if (isCurrent()) showExcerpts(page, look.excerpt);
+  void showExcerptsLater(page, isCurrent, look.excerpt);
 }
 
 function sectionHeader(look: TagsLook, tag: string, cloud: TagCloudViewModel): HTMLElement {
