@@ -560,7 +560,12 @@ declare module "gi://WebKit2?version=4.1" {
   namespace WebKit {
     class WebsiteDataManager {
       constructor(properties: { base_data_directory: string; base_cache_directory: string });
+      set_network_proxy_settings(mode: number, settings: NetworkProxySettings): void;
     }
+    class NetworkProxySettings {
+      static new(proxy: string, ignoredHosts: null): NetworkProxySettings;
+    }
+    const NetworkProxyMode: { CUSTOM: number };
     class SecurityManager {
       register_uri_scheme_as_secure(scheme: string): void;
       register_uri_scheme_as_cors_enabled(scheme: string): void;

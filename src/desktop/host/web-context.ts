@@ -5,6 +5,8 @@ import type { HostOptions } from "../protocol";
 
 const SECONDS_BETWEEN_MEMORY_CHECKS = 3600;
 
+const NOWHERE = "http://127.0.0.1:1";
+
 export function createWebContext(
   { dataFolder, automation }: HostOptions,
   getFirstView: () => WebKit.WebView | undefined,
@@ -13,6 +15,9 @@ export function createWebContext(
     base_data_directory: `${dataFolder}/data`,
     base_cache_directory: `${dataFolder}/cache`,
   });
+  // No page needs the network. What gets past a content policy all the same ends at a closed port.
+  const { CUSTOM } = WebKit.NetworkProxyMode;
+  manager.set_network_proxy_settings(CUSTOM, WebKit.NetworkProxySettings.new(NOWHERE, null));
   // Each look at the memory holds the page up for about 100 ms, by default twice a minute.
   const memory = new WebKit.MemoryPressureSettings();
   memory.set_poll_interval(SECONDS_BETWEEN_MEMORY_CHECKS);

@@ -1,0 +1,64 @@
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { ROOT, startApplication } from "./application";
+
+test("a plugin finds no way out of its cage", async () => {
+  let connections = 0;
+  const server = createServer((_request, response) => response.end());
+  server.on("connection", () => {
+    connections += 1;
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const out = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  await fetch(out);
+  expect(connections).toBe(1);
+
+  const application = await startApplication({
+    notes: { "Haus/Rosen.md": "# Rosen\n" },
+    state: { plugins: { prisoner: ENABLED, other: ENABLED } },
+    prepare(wiki) {
+      const plugins = join(wiki, "../config/vrelka-wiki/plugins");
+      for (const id of ["prisoner", "other"]) {
+        mkdirSync(join(plugins, id), { recursive: true });
+        const manifest = { id, name: id, version: "1.0.0", apiVersion: 1 };
+        writeFileSync(join(plugins, id, "plugin.json"), JSON.stringify(manifest));
+        writeFileSync(join(plugins, id, "index.html"), PAGE);
+        writeFileSync(join(plugins, id, "address.js"), `window.out = ${JSON.stringify(out)}`);
+      }
+      cpSync(join(ROOT, "tests/app/ways-out.js"), join(plugins, "prisoner/ways-out.js"));
+    },
+  });
+  const { driver, find, wait } = application;
+  await find(".nav-top");
+  const main = await driver.getWindowHandle();
+  await driver.executeScript(`
+    const text = JSON.stringify({ kind: "open-view", key: "x", address: "vrelka-plugin://prisoner/index.html", label: "", awake: true });
+    document.dispatchEvent(new CustomEvent("vrelka-relay-request", { detail: { to: "window", text, answer: "x" } }));`);
+  const view = await wait(
+    async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main),
+    "the plugin has a view",
+  );
+  await driver.switchTo().window(view);
+  await wait(
+    () =>
+      driver
+        .switchTo()
+        .frame(0)
+        .then(() => true),
+    "the plugin has a frame",
+  );
+  await wait(() => driver.executeScript("return window.allTried"), "all ways are tried");
+  const results = await driver.executeScript<Record<string, string>>("return results");
+  expect(Object.entries(results).filter(([, result]) => result === "READ")).toEqual([]);
+  await delay(500);
+  expect(connections).toBe(1);
+  await application.stop();
+  server.close();
+});
+
+const ENABLED = { enabled: true, granted: [] };
+const PAGE = `<!doctype html><head></head><body><script src="address.js"></script><script src="ways-out.js"></script>`;
