@@ -58,7 +58,7 @@ test("icons and emoji are inserted one after the other, and an icon marks a note
   expect(await savedText()).toBe("![Linux (Tux)](icon:os/tux)🌹Neben den Tulpen.\n");
   expect(config().iconRecent).toEqual(["os/tux"]);
 
-  await run(`document.querySelector('${ROW}').focus()`);
+  await run(`document.querySelector('${ROW}').closest('[role=treeitem]').focus()`);
   await hold(Key.SHIFT, Key.F10);
   await click('.context-menu [data-action="icon"]');
   await click('.icon-lib-btn[data-icon-id="lifestyle/flame"]');
