@@ -1,7 +1,12 @@
 import type { ProjectConfig } from "../../wiki/common/records";
+import type { SettingKey, SettingValues } from "../../wiki/common/settings";
 
 /** Only what changes, nested as deep as the configuration is. It never names `appLock`. */
-export type SettingsPatch = Record<string, unknown>;
+export type SettingsPatch = {
+  [Key in SettingKey]?: SettingValues[Key] extends object
+    ? Partial<SettingValues[Key]>
+    : SettingValues[Key];
+};
 
 export interface AppLockPasswordRequest {
   currentPassword: string;

@@ -7,7 +7,7 @@ import {
 } from "../../looks/common/presets";
 import * as looks from "../../looks/page/theme";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { readSetting } from "../../wiki/common/settings";
+import { readSetting, type SettingValues } from "../../wiki/common/settings";
 import { accentRow, wireAccent } from "./accent-choice";
 import { designGrid, wireDesigns } from "./design-choice";
 import { group, pane, row, segmented, toggle } from "./settings-controls";
@@ -22,20 +22,21 @@ export const renderAppearanceSection: RenderSection = (el, config, updateSetting
   wireDesigns(el, context);
   wireAccent(el, updateSetting);
 
-  onSegmentChange(el, "stThemeMode", async (value) => {
-    looks.applyThemeMode(value === "light" ? "light" : "dark");
-    await updateSetting({ themeMode: value });
+  onSegmentChange(el, "stThemeMode", async (themeMode: SettingValues["themeMode"]) => {
+    looks.applyThemeMode(themeMode);
+    await updateSetting({ themeMode });
     // A design can have another accent in each mode.
     await context.redraw();
   });
-  onSegmentChange(el, "stDensity", (value) => {
-    looks.applySidebarDensity(value);
-    return updateSetting({ sidebarDensity: value });
+  onSegmentChange(el, "stDensity", (sidebarDensity: SettingValues["sidebarDensity"]) => {
+    looks.applySidebarDensity(sidebarDensity);
+    return updateSetting({ sidebarDensity });
   });
 
-  let { readingWidthEnabled, readingWidthKey } = config;
+  let readingWidthEnabled = readSetting(config, "readingWidthEnabled");
+  let readingWidthKey = readSetting(config, "readingWidthKey");
   const showReadingWidth = () => looks.applyReadingWidth(readingWidthEnabled, readingWidthKey);
-  onSegmentChange(el, "stReadingWidth", (value) => {
+  onSegmentChange(el, "stReadingWidth", (value: SettingValues["readingWidthKey"]) => {
     readingWidthKey = value;
     showReadingWidth();
     return updateSetting({ readingWidthKey });

@@ -89,9 +89,9 @@ export const renderEditorSection: RenderSection = (el, config, updateSetting) =>
     field.value = String(size);
     return updateSetting({ editor: { tabSize: size } });
   });
-  onSelectChange(el, "stDefaultViewMode", async (value) => {
-    await updateSetting({ editor: { defaultViewMode: value }, viewMode: value });
-    setViewMode(value as ViewMode);
+  onSelectChange(el, "stDefaultViewMode", async (viewMode: ViewMode) => {
+    await updateSetting({ editor: { defaultViewMode: viewMode }, viewMode });
+    setViewMode(viewMode);
     features.note.applyViewMode();
   });
   for (const { id, key, apply } of switches) {

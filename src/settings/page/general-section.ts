@@ -2,7 +2,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { t } from "../../i18n/page/i18n";
 import type { CloseBehavior, WindowStartBehavior } from "../../shell/common/channels";
-import { readSetting } from "../../wiki/common/settings";
+import { readSetting, type SettingValues } from "../../wiki/common/settings";
 import {
   feedbackLine,
   group,
@@ -53,18 +53,21 @@ export const renderGeneralSection: RenderSection = async (
   onClick(el, "stMoveProjectFolder", (button) =>
     whileBusy(button, t("settingsWin.general.copying"), () => moveWiki(el, context, isCurrent)),
   );
-  onRadioChange(el, "stCategoryStartup", (value) =>
-    updateSetting({ categoryStartupBehavior: value }),
+  onRadioChange(
+    el,
+    "stCategoryStartup",
+    (categoryStartupBehavior: SettingValues["categoryStartupBehavior"]) =>
+      updateSetting({ categoryStartupBehavior }),
   );
-  onRadioChange(el, "stWindowStart", async (value) => {
+  onRadioChange(el, "stWindowStart", async (value: WindowStartBehavior) => {
     const saved = await saveInstallation(el, "stWindowStartFeedback", () =>
-      vrelkaAPI.setWindowStartBehavior(value as WindowStartBehavior),
+      vrelkaAPI.setWindowStartBehavior(value),
     );
     if (!saved) await showStored(el, "stWindowStart", vrelkaAPI.getWindowStartBehavior);
   });
-  onRadioChange(el, "stCloseBehavior", async (value) => {
+  onRadioChange(el, "stCloseBehavior", async (value: CloseBehavior) => {
     const saved = await saveInstallation(el, "stCloseFeedback", () =>
-      vrelkaAPI.setCloseBehavior(value as CloseBehavior),
+      vrelkaAPI.setCloseBehavior(value),
     );
     if (!saved) await showStored(el, "stCloseBehavior", vrelkaAPI.getCloseBehavior);
   });

@@ -20,7 +20,11 @@ export function wireSelects(scope: HTMLElement): void {
 }
 
 /** `save` also gets an option that was chosen already. */
-export function onSelectChange(el: ParentNode, id: string, save: (value: string) => unknown): void {
+export function onSelectChange<Value extends string>(
+  el: ParentNode,
+  id: string,
+  save: (value: Value) => unknown,
+): void {
   const select = find(el, id);
   select?.addEventListener("click", (event) => {
     const chosen = (event.target as Element).closest<HTMLElement>(OPTION);
@@ -33,7 +37,7 @@ export function onSelectChange(el: ParentNode, id: string, save: (value: string)
     if (text) text.textContent = chosen.textContent;
     field.focus();
     closeLists(select);
-    void save(chosen.dataset.value ?? "");
+    void save((chosen.dataset.value ?? "") as Value);
   });
 }
 

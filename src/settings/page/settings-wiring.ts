@@ -47,16 +47,21 @@ export function onFieldChange(
 }
 
 /** `id` is that of the group. */
-export function onRadioChange(el: ParentNode, id: string, save: (value: string) => unknown): void {
+/** The values are those that the control was built with. */
+export function onRadioChange<Value extends string>(
+  el: ParentNode,
+  id: string,
+  save: (value: Value) => unknown,
+): void {
   find(el, id)?.addEventListener("change", (event) => {
-    void save((event.target as HTMLInputElement).value);
+    void save((event.target as HTMLInputElement).value as Value);
   });
 }
 
-export function onSegmentChange(
+export function onSegmentChange<Value extends string>(
   el: ParentNode,
   id: string,
-  save: (value: string) => unknown,
+  save: (value: Value) => unknown,
 ): void {
   const bar = find(el, id);
   bar?.addEventListener("click", (event) => {
@@ -65,7 +70,7 @@ export function onSegmentChange(
     for (const segment of bar.querySelectorAll(".vks-seg-btn")) {
       mark(segment, "aria-pressed", segment === chosen);
     }
-    void save(chosen.dataset.value ?? "");
+    void save((chosen.dataset.value ?? "") as Value);
   });
 }
 
