@@ -8,12 +8,23 @@ const DAY = 24 * HOUR;
 export const appDateLocale = (): string => getDateLocale();
 
 export function formatDate(iso: string | null | undefined): string {
-  return iso ? new Date(iso).toLocaleDateString(appDateLocale()) : "";
+  return iso ? formatted(new Date(iso), {}) : "";
 }
 
 export function formatTime(date: Date): string {
-  return date.toLocaleTimeString(appDateLocale(), { hour: "2-digit", minute: "2-digit" });
+  return formatted(date, { hour: "2-digit", minute: "2-digit" });
 }
+
+/** Making a format takes longer than using it for a hundred dates. */
+export function formatted(date: Date, options: Intl.DateTimeFormatOptions): string {
+  if (Number.isNaN(date.getTime())) return "Invalid Date";
+  const key = appDateLocale() + JSON.stringify(options);
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(appDateLocale(), options);
+  formats.set(key, format);
+  return format.format(date);
+}
+
+const formats = new Map<string, Intl.DateTimeFormat>();
 
 export function formatDateTime(iso: string | null | undefined): string {
   const date = readDate(iso);

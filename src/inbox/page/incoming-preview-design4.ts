@@ -1,6 +1,7 @@
 // The pane beside the fourth design's list of the inbox: one entry with its text or its image.
 import { element } from "../../frame/page/element";
 import { getIncomingImagePreview } from "../../frame/page/incoming";
+import { fillGrowingList } from "../../frame/page/long-list";
 import { incomingRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
@@ -10,6 +11,8 @@ import { isInboxShown } from "./inbox-drawing";
 import { incomingType } from "./incoming-data";
 import type { Find } from "./incoming-design4";
 import { incomingEditorContent } from "./incoming-drafts";
+
+const PIECE = /.{1,1000}/gsu;
 
 export interface PreviewPane {
   element: HTMLElement;
@@ -28,17 +31,13 @@ export function createPreviewPane(): PreviewPane {
     show(find) {
       shown = find;
       const image = element("div", { class: "d4-incoming-image" });
-      const text = incomingEditorContent(find.entry) || t("app.incoming.noPreview");
-      pane.replaceChildren(
-        buildTop(find),
-        element(
-          "div",
-          { class: "d4-incoming-preview-body" },
-          image,
-          element("div", { class: "d4-incoming-text" }, text),
-        ),
-        buildFoot(find),
-      );
+      const text = element("div", { class: "d4-incoming-text" });
+      const body = element("div", { class: "d4-incoming-preview-body" }, image, text);
+      pane.replaceChildren(buildTop(find), body, buildFoot(find));
+      const content = incomingEditorContent(find.entry) || t("app.incoming.noPreview");
+      // A whole clip can be megabytes, which take half a minute to lay out.
+      const pieces = content.match(PIECE) ?? [];
+      fillGrowingList(text, pieces, (piece) => element("span", {}, piece), body);
       if (incomingType(find.entry) === "image") {
         // A slow image never lands beside another entry.
         void showImage(find, image, () => shown === find && isInboxShown());

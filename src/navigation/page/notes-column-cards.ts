@@ -1,7 +1,7 @@
 // The cards of the notes column: what they say of a note, and how they are built.
 
 import { element } from "../../frame/page/element";
-import { appDateLocale } from "../../frame/page/format";
+import { formatted } from "../../frame/page/format";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
@@ -50,18 +50,5 @@ export function createCard(note: NoteNode): HTMLElement {
 
 function dayAndMonth(value: unknown): string {
   const date = new Date(String(value ?? ""));
-  if (Number.isNaN(date.getTime())) return "";
-  return dateFormat().format(date);
+  return Number.isNaN(date.getTime()) ? "" : formatted(date, { day: "2-digit", month: "short" });
 }
-
-/** Making a format takes longer than using it for a hundred cards. */
-function dateFormat(): Intl.DateTimeFormat {
-  const locale = appDateLocale();
-  if (heldFormat?.locale !== locale) {
-    const format = new Intl.DateTimeFormat(locale, { day: "2-digit", month: "short" });
-    heldFormat = { locale, format };
-  }
-  return heldFormat.format;
-}
-
-let heldFormat: { locale: string; format: Intl.DateTimeFormat } | null = null;

@@ -4,6 +4,7 @@ import { shownNoteRelPath } from "../../frame/page/current-route";
 import { element } from "../../frame/page/element";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
 import { d4NotesCountText } from "../../frame/page/format";
+import { redrawLongList } from "../../frame/page/long-list";
 import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menu-position";
 import { activeUiDesign } from "../../frame/page/render";
 import { noteRoute } from "../../frame/page/route";
@@ -21,12 +22,8 @@ import { showContextMenu } from "./entry-menu";
 import { parentOf } from "./entry-paths";
 import { type CardTexts, cardTexts, createCard } from "./notes-column-cards";
 import { hasJustDragged, placeAtEnd, wireCardDrag } from "./notes-column-drag";
-import { placeItems } from "./place-items";
 import { selectNote } from "./selection-checkbox";
 import { getSelectedRelPaths, isNoteSelected, isSelectionMode } from "./selection-state";
-
-/** A folder can hold ten thousand notes: the later ones get their cards frame by frame. */
-const CARDS_IN_FRAME = 60;
 
 let d4Wired = false;
 let drawnFolder: string | null = null;
@@ -110,7 +107,7 @@ function chooseFolder(wanted: string | null, activeNote: string | null): FolderN
 
 const isListed = ({ frontmatter }: NoteNode): boolean => !isArchived(frontmatter);
 
-/** Cards of unchanged notes stay in the page, and with them the focus and the scrolled place. */
+/** Cards of unchanged notes stay in the page. Of a long list only those near the view are built. */
 function drawCards(activeNoteRelPath: string | null): void {
   const selected = isSelectionMode() ? getSelectedRelPaths().join("\n") : null;
   const look = JSON.stringify([getLanguage(), selected]);
@@ -124,33 +121,25 @@ function drawCards(activeNoteRelPath: string | null): void {
     return;
   }
 
-  const notes = shownNotes;
   // Only a note that was just opened is worth moving the list for.
   const opened = activeNoteRelPath === drawnActiveNote ? null : activeNoteRelPath;
   drawnActiveNote = activeNoteRelPath;
-  const drawNext = () => {
-    // A newer drawing has its own cards.
-    if (cards !== drawn) return;
-    let openedCard: HTMLElement | null = null;
-    for (let created = 0; drawn.size < notes.length && created < CARDS_IN_FRAME; ) {
-      const note = notes[drawn.size] as NoteNode;
-      const card = known.get(note) ?? createCard(note);
-      if (!known.has(note)) created += 1;
-      card.hidden = !matches(note);
-      card.classList.toggle("active", note.relPath === activeNoteRelPath);
-      if (note.relPath === opened) openedCard = card;
-      drawn.set(note, card);
-    }
-    placeItems(els.d4NotesList, [...drawn.values()]);
-    openedCard?.scrollIntoView?.({ block: "nearest" });
-    if (drawn.size < notes.length) requestAnimationFrame(drawNext);
+  const build = (note: NoteNode) => {
+    const card = known.get(note) ?? createCard(note);
+    card.classList.toggle("active", note.relPath === drawnActiveNote);
+    drawn.set(note, card);
+    return card;
   };
-  drawNext();
+  const isWanted = (note: NoteNode) => known.has(note) || note.relPath === opened;
+  redrawLongList(els.d4NotesList, shownNotes.filter(matches), build, isWanted);
+  if (opened === null) return;
+  const card = els.d4NotesList.querySelector(`[data-relpath="${CSS.escape(opened)}"]`);
+  card?.scrollIntoView?.({ block: "nearest" });
 }
 
 function filterWhileTyping(): void {
   filterBy(({ title, excerpt, date, category }) => [title, excerpt, date, category]);
-  for (const [note, card] of cards) card.hidden = !matches(note);
+  drawCards(drawnActiveNote);
 }
 
 /** `searched` names the texts of a card in which the filter is looked for. */

@@ -5,6 +5,7 @@ import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate } from "../../frame/page/format";
+import { fillLongList } from "../../frame/page/long-list";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { currentRender } from "../../frame/page/render";
 import { els, state } from "../../frame/page/state";
@@ -15,7 +16,6 @@ import {
   selectArchivedNotes,
 } from "../common/archive-data";
 import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
-import { fillLongList } from "./long-list";
 import { replaceContent, whileDisabled } from "./replace-content";
 
 export interface ArchiveLook {

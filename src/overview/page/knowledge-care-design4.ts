@@ -2,6 +2,7 @@
 import { element } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import { fillLongList } from "../../frame/page/long-list";
 import { els, state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { D4_ICONS } from "../common/dashboard-icons";
@@ -11,7 +12,6 @@ import type { BrokenLinkEntry, KnowledgeCareViewModel } from "../common/knowledg
 import { design4Hero, design4Icon, withDesign4Icon } from "./hero-design4";
 import { careBanner } from "./knowledge-care-banner";
 import { drawKnowledgeCare } from "./knowledge-care-page";
-import { fillLongList } from "./long-list";
 import { openNote } from "./note-entry";
 import { replaceContent } from "./replace-content";
 import { calculateKnowledgeHealthScore } from "./row-texts";

@@ -1,13 +1,13 @@
 // Knowledge care as three lists: links, organisation and content. The designs without a score show it
 // this way.
 import { element } from "../../frame/page/element";
+import { fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import { CLASSIC_DASH_ICONS, D4_ICONS } from "../common/dashboard-icons";
 import type { CareNoteEntry } from "../common/knowledge-audit";
 import type { BrokenLinkEntry, KnowledgeCareViewModel } from "../common/knowledge-care-data";
 import { drawKnowledgeCare } from "./knowledge-care-page";
-import { fillLongList } from "./long-list";
 import { replaceContent } from "./replace-content";
 import { brokenTargetText } from "./row-texts";
 

@@ -1,7 +1,7 @@
 // The buttons that open a list of a start page to all its entries, and close it again.
 import { element } from "../../frame/page/element";
+import { longListEntries } from "../../frame/page/long-list";
 import { t } from "../../i18n/page/i18n";
-import { longListEntries } from "./long-list";
 
 export interface OpenableList<Item> {
   /** Holds its first entries already. The button may stand at its end. */

@@ -2,11 +2,11 @@
 import { escapeHtml } from "../../editor/common/escape-html";
 import { element } from "../../frame/page/element";
 import { noteCountLabel } from "../../frame/page/format";
+import { FIRST_PORTION, fillGrowingList } from "../../frame/page/long-list";
 import { tagRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
 import { similarTags, type TagCloudViewModel, type TagCount } from "../common/tags-data";
-import { FIRST_PORTION, fillGrowingList } from "./long-list";
 import { messageHtml } from "./markup";
 
 const TAGS_WITHOUT_FILTER = 12;

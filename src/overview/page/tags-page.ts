@@ -5,6 +5,7 @@ import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate } from "../../frame/page/format";
+import { fillLongList } from "../../frame/page/long-list";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { currentRender } from "../../frame/page/render";
 import { els, state } from "../../frame/page/state";
@@ -19,7 +20,6 @@ import {
 } from "../common/tags-data";
 import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
 import { emptyState } from "./empty-state";
-import { fillLongList } from "./long-list";
 import { elementsOf } from "./markup";
 import { replaceContent } from "./replace-content";
 import { type TagActionsLook, tagActions } from "./tag-actions";

@@ -4,11 +4,12 @@ import { type Steps, type Work, workInTurns } from "../../editor/common/steps";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { deleteFromTrash } from "../../frame/page/filesystem";
+import { FIRST_PORTION, fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
-import { FIRST_PORTION, fillLongList } from "./long-list";
 import { whileDisabled } from "./replace-content";
+import { trashOriginWithDate } from "./row-texts";
 
 /** For a list that is on the page, below its controls. */
 export function fillTrashList({
@@ -34,6 +35,7 @@ export function fillTrashList({
     boxIn(row).checked = ticked.has(entry.trashRelPath);
     return row;
   };
+  const textOf = rowTexts(rowOf);
   const tick = (names: string[]) => {
     ticked = new Set(names);
     for (const [name, row] of rows) boxIn(row).checked = ticked.has(name);
@@ -62,21 +64,39 @@ export function fillTrashList({
   control("trashFilter")?.addEventListener("input", ({ target }) => {
     search?.stop();
     const sought = (target as HTMLInputElement).value.trim().toLocaleLowerCase("de");
-    search = workInTurns(searchRows(entries, rowOf, sought), showOnly);
+    search = workInTurns(searchRows(entries, textOf, sought), showOnly);
   });
   wireTrashMultiDelete({ ticked: () => [...ticked], rerender });
 }
 
+/** The text of each row without the row: what it says beside title and origin depends on the type. */
+function rowTexts(rowOf: (entry: TrashListItem) => HTMLElement): (entry: TrashListItem) => string {
+  const texts = new Map<TrashListItem, string>();
+  const others = new Map<string, string>();
+  return (entry) => {
+    const known = texts.get(entry);
+    if (known !== undefined) return known;
+    const own = [entry.title, trashOriginWithDate(entry)];
+    const other =
+      others.get(entry.type) ??
+      own.reduce((text, part) => text.replace(part, " "), rowOf(entry).textContent);
+    others.set(entry.type, other);
+    const text = [...own, other].join(" ").toLocaleLowerCase("de");
+    texts.set(entry, text);
+    return text;
+  };
+}
+
 function* searchRows(
   entries: readonly TrashListItem[],
-  rowOf: (entry: TrashListItem) => HTMLElement,
+  textOf: (entry: TrashListItem) => string,
   sought: string,
 ): Steps<readonly TrashListItem[]> {
   if (!sought) return entries;
   const found: TrashListItem[] = [];
   for (const [index, entry] of entries.entries()) {
     if (index >= FIRST_PORTION) yield;
-    if (rowOf(entry).textContent.toLocaleLowerCase("de").includes(sought)) found.push(entry);
+    if (textOf(entry).includes(sought)) found.push(entry);
   }
   return found;
 }

@@ -1,6 +1,8 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
 // block as high as its rows, which becomes the rows when it is scrolled near.
 
+import { placeItems } from "./place-items";
+
 export const FIRST_PORTION = 50;
 const PORTION = 25;
 const NEAR = "600px 0px";
@@ -18,6 +20,26 @@ export function fillLongList<Item>(
   if (items.length <= FIRST_PORTION) return;
   const rowHeight = first.getBoundingClientRect().height;
   list.append(...laterEntries(items, build, { scroller, rowHeight }));
+}
+
+/**
+ * Draws a list that is drawn again and again. Rows that `hasRow` knows stay in the page, and with them
+ * the focus and the scrolled place.
+ */
+export function redrawLongList<Item>(
+  list: HTMLElement,
+  items: readonly Item[],
+  build: (item: Item) => HTMLElement,
+  hasRow: (item: Item) => boolean,
+): void {
+  const first = items.slice(0, FIRST_PORTION).map(build);
+  // Only on the page does a row tell its height.
+  if (first[0] && !first[0].isConnected) list.prepend(first[0]);
+  const rowHeight = first[0]?.getBoundingClientRect().height ?? 0;
+  placeItems(list, [
+    ...first,
+    ...laterEntries(items, build, { scroller: list, rowHeight }, hasRow),
+  ]);
 }
 
 /** The entries of a list that `scroller` scrolls; every row is as high as `rowHeight`. */
@@ -61,7 +83,9 @@ function laterEntries<Item>(
   items: readonly Item[],
   build: (item: Item) => HTMLElement,
   { scroller, rowHeight }: { scroller: HTMLElement; rowHeight: number },
+  hasRow: (item: Item) => boolean = () => false,
 ): HTMLElement[] {
+  if (items.length <= FIRST_PORTION) return [];
   const waiting = new WeakMap<Element, readonly Item[]>();
   const buildPortions: IntersectionObserverCallback = (changes, observer) => {
     for (const { isIntersecting, target } of changes) {
@@ -73,8 +97,12 @@ function laterEntries<Item>(
   const observer = new IntersectionObserver(buildPortions, { root: scroller, rootMargin: NEAR });
   const portions: HTMLElement[] = [];
   for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
-    const portion = document.createElement("div");
     const held = items.slice(start, start + PORTION);
+    if (held.some(hasRow)) {
+      portions.push(...held.map(build));
+      continue;
+    }
+    const portion = document.createElement("div");
     portion.style.height = `${held.length * rowHeight}px`;
     waiting.set(portion, held);
     observer.observe(portion);
