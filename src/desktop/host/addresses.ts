@@ -143,7 +143,7 @@ function send(
   for (const [name, value] of Object.entries(headers)) list.replace(name, value);
   response.set_http_headers(list);
   response.set_status(status, null);
-  response.set_content_type(contentType.split(";", 1)[0] ?? "");
+  response.set_content_type(contentType);
   request.finish_with_response(response);
 }
 
