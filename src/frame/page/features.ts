@@ -2,7 +2,7 @@
 // all of it once; what it forgets does not compile.
 
 import type { UiDesign } from "../../looks/common/ui-design";
-import type { CommandPlace } from "../../plugins/common/records";
+import type { ActivityListEntry, CommandPlace, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 
@@ -212,6 +212,21 @@ export interface PluginFeatures {
   updateEditorPluginToolbar(): void;
   /** Sends an event to the running frames of a plugin; false when none is running. */
   sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
+  getPluginHost(): PluginRuns;
+  /** Takes a change of the log back; the open note follows. Answers nothing when it can't be saved. */
+  undoPluginChange(change: ActivityListEntry): Promise<UndoResult | null>;
+}
+
+/** What runs of the plugins, as the settings show and change it. */
+export interface PluginRuns {
+  /** `userInitiated` also starts a plugin that was stopped because it broke the rules. */
+  start(pluginId: string, options: { userInitiated: boolean }): Promise<void>;
+  stop(pluginId: string): boolean;
+  stopAll(): void;
+  isSuspended(pluginId: string): boolean;
+  getRunning(): { id: string; kind: "background" | "panel"; lastLog: string }[];
+  /** Answers how to end it. */
+  subscribe(listener: () => void): () => void;
 }
 
 /** What the settings window asks of the main window. */

@@ -14,7 +14,7 @@ import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { t } from "../../i18n/page/i18n";
-import type { PlanAppliedInfo } from "../common/records";
+import type { ActivityListEntry, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
 
 type Changes = PlanAppliedInfo["changed"];
@@ -58,29 +58,50 @@ function describe({ applied, failed, changed, pluginName }: PlanAppliedInfo): st
   return [applied > 0 && done, failed > 0 && missed].filter(Boolean).join(" ");
 }
 
+/** For a line of the log. Answers nothing when the open note could not be saved before. */
+export async function undoPluginChange({
+  undoId,
+  title,
+  relPath = "",
+}: ActivityListEntry): Promise<UndoResult | null> {
+  const undo = () => vrelkaAPI.pluginsApi.undo(undoId ?? "");
+  const change = { title, relPath };
+  return undoAroundOpenNote([change], undo, (undone) =>
+    undone.ok && undone.path ? [{ ...change, oldRelPath: undone.path }] : [],
+  );
+}
+
 async function undoPlan(planId: string, changed: Changes): Promise<void> {
-  const open = getOpenRelPath();
-  const isTouched =
-    open !== null && changed.some(({ relPath }) => entryMutationAffectsOpenNote(relPath, open));
-  const undone = await changeAroundOpenNote({
-    relPaths: isTouched ? [open] : [],
-    change: async () => ({
-      ...(await vrelkaAPI.pluginsApi.undoPlan(planId)),
-      tree: await getTree(),
-    }),
-    placeAfter({ tree }, relPath) {
-      const places = [relPath, ...changed.map((change) => formerPlace(change, relPath))];
-      return places.find((place) => place !== null && findNode(tree, place)) ?? null;
-    },
-  });
-  if (!undone) return;
-  await adoptStoredConfig();
-  await refreshAll();
-  if (undone.ok) return;
+  const undo = () => vrelkaAPI.pluginsApi.undoPlan(planId);
+  const undone = await undoAroundOpenNote(changed, undo, () => changed);
+  if (!undone || undone.ok) return;
   await showMessageDialog({
     title: t("app.plug.undoPartialTitle"),
     message: t("app.plug.undoPartial"),
   });
+}
+
+async function undoAroundOpenNote<Result>(
+  touched: Changes,
+  undo: () => Promise<Result>,
+  changesOf: (result: Result) => Changes,
+): Promise<Result | null> {
+  const open = getOpenRelPath();
+  const isTouched =
+    open !== null && touched.some(({ relPath }) => entryMutationAffectsOpenNote(relPath, open));
+  const undone = await changeAroundOpenNote({
+    relPaths: isTouched ? [open] : [],
+    change: async () => ({ result: await undo(), tree: await getTree() }),
+    placeAfter({ result, tree }, relPath) {
+      const formerPlaces = changesOf(result).map((change) => formerPlace(change, relPath));
+      const places = [relPath, ...formerPlaces];
+      return places.find((place) => place !== null && findNode(tree, place)) ?? null;
+    },
+  });
+  if (!undone) return null;
+  await adoptStoredConfig();
+  await refreshAll();
+  return undone.result;
 }
 
 function formerPlace({ relPath, oldRelPath }: Changes[number], open: string): string | null {

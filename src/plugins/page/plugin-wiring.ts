@@ -9,6 +9,7 @@ import { openPalette } from "../../frame/page/palette-commands";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
+import { undoPluginChange } from "./applied-plans";
 import { currentNoteSnapshot } from "./current-note";
 import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
@@ -45,6 +46,8 @@ export const pluginFeatures: PluginFeatures = {
   refreshPluginUi: async () => void (await refresh()),
   updateEditorPluginToolbar,
   sendToPlugin: (...event) => host.send(...event),
+  getPluginHost: () => host,
+  undoPluginChange,
 };
 
 /** Called once, when the page loads; `started` completes when the page shows the wiki. */

@@ -20,7 +20,10 @@ interface SectionViewOptions {
   /** Null when it could not be loaded: then no section is ever drawn. */
   config(): ProjectConfig | null;
   updateSetting: UpdateSetting;
-  context: Omit<SectionContext, "redraw" | "refreshSearchFilter">;
+  context: Omit<
+    SectionContext,
+    "redraw" | "redrawWhenFree" | "showSection" | "refreshSearchFilter"
+  >;
   isOpen(): boolean;
 }
 
@@ -75,6 +78,11 @@ export function createSectionView(options: SectionViewOptions): SectionView {
       ...options.context,
       ...status,
       refreshSearchFilter,
+      redrawWhenFree: () => update(section.id, {}),
+      showSection(id) {
+        const wanted = sections.find((one) => one.id === id);
+        if (wanted) select(wanted);
+      },
       async redraw(next) {
         if (isOpen() && section === active) await drawActive(next);
       },
@@ -101,24 +109,26 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     body.replaceChildren(element("p", { class: "vks-pane-error" }, t(key)));
   }
 
+  function update(id: string, status: SectionStatus): void {
+    if (id !== active.id) return;
+    if (isInUse()) untold = status;
+    else void drawActive(status);
+  }
+
   return {
     draw: () => void drawActive(),
-    update(id, status) {
-      if (id !== active.id) return;
-      if (isInUse()) untold = status;
-      else void drawActive(status);
-    },
+    update,
     firstTab: tabs.firstTab,
   };
 }
 
 /**
- * A new drawing in the middle of a click would swallow it, and it would shut a list that is being read.
- * Calls `onRest` once both are over.
+ * A new drawing in the middle of a click would swallow it, it would shut a list that is being read, and
+ * take a field away under the hands of whoever types. Calls `onRest` once both are over.
  */
 function watchUse(body: HTMLElement, onRest: () => void): () => boolean {
   let isPressed = false;
-  const isInUse = () => isPressed || hasOpenList(body);
+  const isInUse = () => isPressed || hasOpenList(body) || isTypingIn(body);
   const check = () => {
     // The click itself comes after the button was released.
     setTimeout(() => {
@@ -137,6 +147,13 @@ function watchUse(body: HTMLElement, onRest: () => void): () => boolean {
   });
   for (const event of ["keyup", "focusout"]) body.addEventListener(event, check);
   return isInUse;
+}
+
+function isTypingIn(body: HTMLElement): boolean {
+  const field = document.activeElement;
+  return (
+    field instanceof HTMLInputElement && body.contains(field) && field.value !== field.defaultValue
+  );
 }
 
 /**

@@ -71,6 +71,7 @@ function cardOf(body: HTMLElement, label: string, index: number): HTMLElement | 
 
 function showCard(card: HTMLElement | undefined): void {
   if (!card) return;
+  if (card instanceof HTMLDetailsElement) card.open = true;
   card.scrollIntoView({ behavior: "smooth", block: "start" });
   card.classList.add("is-focused");
   setTimeout(() => card.classList.remove("is-focused"), FOCUSED_MS);

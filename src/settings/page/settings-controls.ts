@@ -188,6 +188,8 @@ export function stateWord(word: string): string {
 /** The main action of a card. */
 export const button1 = button("vks-btn1");
 export const button2 = button("vks-btn2");
+/** For what can't be taken back. */
+export const dangerButton = button("vks-btn2 is-danger");
 /** Looks like a link. */
 export const textAction = button("vks-link");
 

@@ -12,10 +12,10 @@ interface SearchPlace {
 
 export function applySearchFilter(body: HTMLElement, term: string, place: SearchPlace): void {
   const needle = term.trim().toLowerCase();
-  const rows = [...body.querySelectorAll<HTMLElement>(".vks-row")];
+  const rows = [...body.querySelectorAll<HTMLElement>("[data-search]")];
   for (const row of rows) row.hidden = !row.dataset.search?.includes(needle);
   for (const card of body.querySelectorAll<HTMLElement>(".vks-group")) {
-    const own = [...card.querySelectorAll<HTMLElement>(".vks-row")];
+    const own = [...card.querySelectorAll<HTMLElement>("[data-search]")];
     card.hidden = own.length > 0 && own.every((row) => row.hidden);
   }
   body.querySelector(".vks-search-empty")?.remove();

@@ -36,9 +36,22 @@ export interface SectionContext extends SettingsContext, SectionStatus {
   adoptConfig(config: ProjectConfig): void;
   /** Draws the section again with the latest configuration, if it is still the one that is shown. */
   redraw(status?: SectionStatus): Promise<void>;
+  /** The same for news that came by themselves: whoever is using the section is not disturbed. */
+  redrawWhenFree(): void;
+  /** Shows another section, by its id. */
+  showSection(id: string): void;
+  /** Shows a failure above the section, for a while. */
+  showNotice(message: string): void;
+  closeWindow(options?: CloseOptions): void;
   /** For rows that were added after the drawing. */
   refreshSearchFilter(): void;
   backupUiState: BackupUiState;
+}
+
+export interface CloseOptions {
+  /** Without the fade. */
+  immediate?: boolean;
+  restoreFocus?: boolean;
 }
 
 /** What an event or an answer has just told; without it the section asks the back end. */

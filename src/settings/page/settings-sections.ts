@@ -5,6 +5,7 @@ import { renderAppearanceSection } from "./appearance-section";
 import { renderBackupSection } from "./backup-section";
 import { renderEditorSection } from "./editor-section";
 import { renderGeneralSection } from "./general-section";
+import { renderPluginsSection } from "./plugins/plugins-section";
 import { renderSecuritySection } from "./security-section";
 import { SECTION_ICONS } from "./settings-icons";
 import type { RenderSection } from "./settings-section";
@@ -89,6 +90,14 @@ export const SETTINGS_SECTIONS: SettingsSections = [
     render: renderUpdatesSection,
     subtopics: ["settings.tabs.updates", "settingsWin.updates.groupBehaviour"],
     keywords: words("update aktualisierung version upgrade"),
+  },
+  {
+    id: "plugins",
+    label: "settings.tabs.plugins",
+    icon: SECTION_ICONS.plugins,
+    render: renderPluginsSection,
+    subtopics: ["settingsWin.plugins.groupInstalled", "settingsWin.plugins.advanced"],
+    keywords: words("plugin ki chat ollama ai"),
   },
   {
     id: "security",

@@ -65,7 +65,15 @@ test("opens once, shows only what the application has, and saves what was typed 
   await vi.waitFor(() => expect(find("#stWikiName").value).toBe("Mira"));
   expect(document.querySelectorAll(".vks-window")).toHaveLength(1);
   const tabs = [...document.querySelectorAll(".vks-tab")].map((tab) => tab.textContent);
-  expect(tabs).toEqual(["Allgemein", "Darstellung", "Editor", "Backup", "Updates", "Sicherheit"]);
+  expect(tabs).toEqual([
+    "Allgemein",
+    "Darstellung",
+    "Editor",
+    "Backup",
+    "Updates",
+    "Plugins",
+    "Sicherheit",
+  ]);
 
   find("#stWikiName").value = " Ida ";
   find("#stWikiName").addEventListener("blur", ({ target }) =>

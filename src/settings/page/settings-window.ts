@@ -9,18 +9,12 @@ import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { createSectionView } from "./section-view";
 import { hasOpenList, wireSelects } from "./select-list";
-import type { BackupUiState, UpdateSetting } from "./settings-section";
+import type { BackupUiState, CloseOptions, UpdateSetting } from "./settings-section";
 import { availableSections, type SettingsSections } from "./settings-sections";
 import { buildWindow, labelWindow } from "./settings-window-parts";
 import { find } from "./settings-wiring";
 
 const NOTICE_MS = 7000;
-
-interface CloseOptions {
-  /** Without the fade. */
-  immediate?: boolean;
-  restoreFocus?: boolean;
-}
 
 let closeActiveSettingsWindow: ((options?: CloseOptions) => void) | null = null;
 /** Of several requests in quick succession only the last one opens a window. */
@@ -75,6 +69,8 @@ function openWindow(
     ...context,
     adoptConfig: adoptSaved,
     backupUiState,
+    showNotice: (message: string) => showWindowNotice(overlay, message),
+    closeWindow: (options?: CloseOptions) => closeSettings(options),
     onProjectPathChange(path: string) {
       shared.projectPath = path;
       context.onProjectPathChange(path);

@@ -8,6 +8,20 @@ export function setFeedback(el: ParentNode, id: string, message = "", isError = 
   line.classList.toggle("is-error", isError && message !== "");
 }
 
+/** Draws anew at the same place. What was typed and is not saved yet stays in its field. */
+export function replaceContent(el: HTMLElement, markup: string): void {
+  const typed = [...el.querySelectorAll<HTMLInputElement>("input")].filter(
+    ({ id, value, defaultValue }) => id && value !== defaultValue,
+  );
+  const { scrollTop } = el;
+  el.innerHTML = markup;
+  el.scrollTop = scrollTop;
+  for (const { id, value } of typed) {
+    const field = find<HTMLInputElement>(el, id);
+    if (field) field.value = value;
+  }
+}
+
 export function onClick(
   el: ParentNode,
   id: string,

@@ -1,0 +1,130 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SettingsContext } from "../../../frame/page/features";
+import { connectFeatures } from "../../../frame/page/test-features";
+import { loadMainWindowPage } from "../../../frame/page/test-page";
+
+const plugin = (id: string, more = {}) => ({
+  ...{ id, name: id, version: "1.0.0", description: "", author: "", status: "enabled", errors: [] },
+  ...{ permissions: [], networkHosts: [], panels: [], commands: [], background: true, ...more },
+});
+const schema = [{ key: "depth", type: "number", label: "Tiefe", description: "", min: 1, max: 9 }];
+const pluginsApi = {
+  list: vi.fn(async () => ({
+    plugins: [
+      plugin("uhr"),
+      plugin('"<i>', { name: "<i>Kaputt", status: "invalid", errors: ["<b>"] }),
+      plugin("sprache-fr"),
+    ],
+  })),
+  getSettings: async () => ({ schema, values: { depth: 3 } }),
+  setSetting: vi.fn(async () => ({ ok: false, error: "invalid-value", message: "Zu groß." })),
+  getAccess: async () => ({
+    hasProject: true,
+    rules: { folders: ["Privat"], tags: [], notes: [] },
+    ...{ folders: [], tags: [], totalCount: 9, blockedCount: 2 },
+  }),
+  setAccess: vi.fn(async () => ({ ok: true })),
+  resources: async () => ({
+    plugins: {},
+    totalMB: 0,
+    limits: { memoryMB: 300 },
+    memoryChoices: [300],
+  }),
+  getActivity: async () => ({ enabled: true, log: [] }),
+};
+vi.stubGlobal("vrelkaAPI", {
+  pluginsApi,
+  settings: { get: async () => ({}) },
+  syncApi: { getAutoSyncSettings: async () => ({}) },
+  onBackupStatusUpdated: () => () => {},
+  onUpdateStatusChanged: () => () => {},
+});
+const { showSettingsWindow } = await import("../settings-window");
+
+let running: { id: string; kind: "background"; lastLog: string }[] = [];
+let tellChange = () => {};
+const host = {
+  getRunning: () => running,
+  isSuspended: () => false,
+  subscribe(listener: () => void) {
+    tellChange = listener;
+    return () => {};
+  },
+};
+
+const find = <Found extends HTMLElement = HTMLInputElement>(id: string) =>
+  document.querySelector<Found>(`[id="${id}"]`) as Found;
+const shown = () =>
+  [...document.querySelectorAll(".vks-plugin:not(.is-filtered) .vks-plugin-name b")].map(
+    (name) => name.textContent,
+  );
+const type = (id: string, text: string, event = "input") => {
+  find(id).focus();
+  find(id).value = text;
+  find(id).dispatchEvent(new Event(event, { bubbles: true }));
+};
+
+beforeEach(async () => {
+  running = [{ id: "uhr", kind: "background", lastLog: "eins" }];
+  loadMainWindowPage();
+  connectFeatures({ plugins: { getPluginHost: () => host as never } });
+  await showSettingsWindow({ initialSection: "plugins" } as SettingsContext);
+  await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBeNull());
+  find("stPluginName-uhr").click();
+  await vi.waitFor(() => expect(find("stPluginLastLog")?.textContent).toContain("eins"));
+});
+
+afterEach(async () => {
+  find("stPluginName-uhr").click();
+  find("vksClose").click();
+  await vi.waitFor(() => expect(document.querySelector(".vks-window")).toBeNull());
+});
+
+test("what a plugin reports is written in place, and a word being typed outlives what starts", async () => {
+  const search = find("stPluginsSearch");
+  running = [{ id: "uhr", kind: "background", lastLog: "zwei" }];
+  tellChange();
+  await vi.waitFor(() => expect(find("stPluginLastLog").textContent).toContain("zwei"));
+  expect(find("stPluginsSearch")).toBe(search);
+
+  type("stPluginsSearch", "UHR");
+  expect(shown()).toEqual(["uhr"]);
+  running = [];
+  tellChange();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(find("stPluginsSearch")).toBe(search);
+  search.blur();
+  await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBe(search));
+  expect(find("stPluginsSearch").value).toBe("UHR");
+  expect(shown()).toEqual(["uhr"]);
+  type("stPluginsSearch", "");
+  expect(shown()).toEqual(["uhr", "<i>Kaputt", "Weitere Sprachen"]);
+});
+
+test("a refused value gives way to the stored one, and a rule half typed stays", async () => {
+  type("stPluginsBlock-tags", "gehe");
+  type("stPluginSetting-depth", "", "change");
+  await vi.waitFor(() => expect(find("stPluginSetting-depth").value).toBe("3"));
+  expect(pluginsApi.setSetting).toHaveBeenCalledWith("uhr", "depth", Number.NaN);
+  expect(find("stPluginDetailsFeedback").textContent).toBe("Zu groß.");
+
+  type("stPluginsBlock-folders", " Haus ");
+  find("stPluginsAdd-folders").click();
+  const rules = { folders: ["Privat", "Haus"], tags: [], notes: [] };
+  await vi.waitFor(() => expect(pluginsApi.setAccess).toHaveBeenCalledWith(rules));
+  await vi.waitFor(() => expect(find("stPluginsBlock-folders").value).toBe(""));
+  expect(find("stPluginsBlock-tags").value).toBe("gehe");
+});
+
+test("a broken plugin tells what is wrong, as text, and can only be removed", async () => {
+  find("stPluginName-%22%3Ci%3E").click();
+  const details = await vi.waitFor(() => {
+    const shownNow = document.querySelector(".vks-plugin-details");
+    expect(shownNow?.textContent).toContain("Beschreibung fehlerhaft <b>");
+    return shownNow;
+  });
+  expect(details?.querySelectorAll("button")).toHaveLength(1);
+  find("stPluginName-uhr").click();
+  await vi.waitFor(() => expect(find("stPluginSetting-depth")).not.toBeNull());
+});

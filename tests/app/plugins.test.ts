@@ -1,0 +1,76 @@
+import { join } from "node:path";
+import { By } from "selenium-webdriver";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { writePlugin } from "../../src/plugins/main/test-plugins";
+import { type Application, readNoteFile, startApplication } from "./application";
+
+const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
+const PLAN = [
+  { type: "edit", path: BREAD, find: "500 g", replace: "750 g süßes" },
+  { type: "append", path: SOUP, text: "Salz" },
+];
+const RIGHTS = ["notes.update", "ui.command"];
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await startApplication({
+    notes: { [BREAD]: "500 g Mehl\n", [SOUP]: "Wasser\n" },
+    config: { categoryStartupBehavior: "allOpen" },
+    state: { pluginWriteAccess: true, plugins: { cook: { enabled: true, granted: RIGHTS } } },
+    prepare(wiki) {
+      const commands = [{ id: "season", title: "Würzen", where: ["menu"] }];
+      writePlugin(
+        join(wiki, "../config/vrelka-wiki/plugins"),
+        { id: "cook", name: "Koch", permissions: RIGHTS, contributes: { commands } },
+        {
+          "index.html": `<!doctype html><script src="/__sdk.js"></script><script src="cook.js"></script>`,
+          "cook.js": `VrelkaPlugin.commands.register("season", () =>
+            VrelkaPlugin.plan.propose({ actions: ${JSON.stringify(PLAN)} }));`,
+        },
+      );
+    },
+  });
+});
+afterAll(() => application.stop());
+
+test("of a plugin's plan only what the user approves is done, and it can be taken back from the log", async () => {
+  const { driver, click, find, wait } = application;
+  const textOf = async (selector: string) => (await find(selector)).getText();
+  await click(`.nav-link[data-relpath="${BREAD}"]`);
+  await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the note is open");
+
+  await click("#titlebarPluginsBtn");
+  const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Würzen')]");
+  await wait(
+    () =>
+      driver
+        .findElement(command)
+        .click()
+        .then(() => true),
+    "the command is chosen",
+  );
+  await find(".plan-dialog");
+  expect(await (await driver.switchTo().activeElement()).getText()).toBe("Verwerfen");
+  await click(".plan-item:nth-child(2) input");
+  await click('.plan-dialog [data-action="ok"]');
+  await wait(() => readNoteFile(application, BREAD).includes("750 g süßes"), "the change is made");
+  await wait(
+    async () => (await textOf(".cm-content")).includes("750 g süßes"),
+    "the editor shows it",
+  );
+  expect(readNoteFile(application, SOUP)).toBe("Wasser\n");
+
+  // The command tells that it is done.
+  await click('.prompt-modal [data-action="ok"]');
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-plugins");
+  await click("#stPluginAdvancedDetails > summary");
+  await click("#stPluginsLogShow");
+  await click("#stPluginsLogUndo-0");
+  const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Rückgängig gemacht.";
+  await wait(isUndone, "the log tells of it");
+  expect(readNoteFile(application, BREAD)).toContain("500 g");
+  await click("#vksClose");
+  await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the editor follows");
+});
