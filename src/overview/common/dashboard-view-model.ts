@@ -3,7 +3,7 @@
 import { isArchived } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
 
-export interface DashboardSection {
+interface DashboardSection {
   key: "stats" | "pinned" | "recent" | "all";
   /** A hidden area keeps its place in the order. */
   enabled: boolean;
@@ -27,14 +27,28 @@ export interface DashboardViewModel {
   stats: { editedThisWeek: number; tagCount: number };
 }
 
-export const DEFAULT_DASHBOARD_SECTIONS: readonly DashboardSection[] = [
+export interface NoteEntry {
+  /** The tree's own record. */
+  note: NoteNode;
+  relPath: string;
+  title: string;
+  /** Worked out when it is read; a list may hold ten thousand notes. */
+  readonly excerpt: string;
+}
+
+export interface NoteTexts {
+  bodyByRelPath?: Pick<ReadonlyMap<string, string>, "get">;
+  stripMarkdown: (markdown: string) => string;
+}
+
+const DEFAULT_DASHBOARD_SECTIONS: readonly DashboardSection[] = [
   { key: "stats", enabled: true },
   { key: "pinned", enabled: true },
   { key: "recent", enabled: true },
   { key: "all", enabled: true },
 ];
-export const RECENT_SIZE_OPTIONS: readonly number[] = [4, 10, 20];
-export const DASHBOARD_SIZE_OPTIONS: readonly number[] = [5, 10, 20];
+const RECENT_SIZE_OPTIONS: readonly number[] = [4, 10, 20];
+const DASHBOARD_SIZE_OPTIONS: readonly number[] = [5, 10, 20];
 export const D2_QUICK_ACCESS_MAX = 4;
 
 const SAVED_LAYOUT_KEYS = [
@@ -49,7 +63,7 @@ const EXCERPT_LENGTH = 60;
 /** Of a long text only the beginning is worth the work. */
 const EXCERPT_SOURCE_LENGTH = 20_000;
 
-export interface NoteOrder {
+interface NoteOrder {
   keyOf: (note: NoteNode) => string;
   compare: (one: string, other: string) => number;
 }
@@ -106,7 +120,7 @@ export function buildDashboardViewModel({
 }
 
 /** In this version no design lets the user arrange the areas. */
-export const isDashboardLayoutFixed = (): boolean => true;
+const isDashboardLayoutFixed = (): boolean => true;
 
 /** What can't be changed anywhere must not act either. */
 export function dashboardConfigForDesign(config: ProjectConfig): ProjectConfig {
@@ -115,6 +129,18 @@ export function dashboardConfigForDesign(config: ProjectConfig): ProjectConfig {
     Object.entries(config).filter(([key]) => !SAVED_LAYOUT_KEYS.includes(key)),
   );
 }
+
+export const noteEntry = (
+  note: NoteNode,
+  { bodyByRelPath = new Map<string, string>(), stripMarkdown }: NoteTexts,
+): NoteEntry => ({
+  note,
+  relPath: note.relPath,
+  title: dashboardNoteTitle(note),
+  get excerpt() {
+    return dashboardExcerptFor(note, bodyByRelPath, stripMarkdown);
+  },
+});
 
 export function dashboardExcerptFor(
   note: Pick<NoteNode, "relPath">,

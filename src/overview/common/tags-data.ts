@@ -1,8 +1,13 @@
 // What the overview of tags shows, and the start pages of it. Archived notes count too: what is changed
 // for a tag is changed in them as well.
 import type { NoteNode } from "../../wiki/common/records";
-import { dashboardNoteDate, noteTags } from "./dashboard-view-model";
-import { type NoteEntry, type NoteTexts, noteEntry } from "./note-entries";
+import {
+  dashboardNoteDate,
+  type NoteEntry,
+  type NoteTexts,
+  noteEntry,
+  noteTags,
+} from "./dashboard-view-model";
 
 export interface TagCloudViewModel {
   totalTagCount: number;

@@ -1,7 +1,59 @@
-// The statistics in the classic look, which serves every design but the second.
+// The statistics of the wiki and how each design shows them. Nothing on the page can be clicked, and
+// archived notes take part in no figure.
+import { inTurnsWhile, type Steps } from "../../editor/common/steps";
+import { setActiveNav } from "../../frame/page/active-nav";
+import { setBreadcrumb } from "../../frame/page/breadcrumb";
+import { collectMainCategories, collectSubCategories } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
-import { drawStats } from "./stats-page";
+import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { appDateLocale } from "../../frame/page/format";
+import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
+import { currentRender } from "../../frame/page/render";
+import { state } from "../../frame/page/state";
+import { pluralWord, t } from "../../i18n/page/i18n";
+import type { NoteNode } from "../../wiki/common/records";
+import { activeNotes } from "../common/dashboard-view-model";
+import { buildTagCloudViewModel, type TagCount } from "../common/tags-data";
+import { replaceContent } from "./replace-content";
 
+/** Classes, and how a part of the page begins. */
+interface StatsLook {
+  page: string;
+  figures: string;
+  figure: string;
+  number: string;
+  label: string;
+  columns: string;
+  block: string;
+  buildHeader(title: string): HTMLElement;
+  bars: string;
+  bar: string;
+  barLabel: string;
+  barTrack: string;
+  barFill: string;
+  barCount: string;
+  tags: string;
+  tag: string;
+  tagCount: string;
+}
+
+interface StatsViewModel {
+  totalNotes: number;
+  mainCategoryCount: number;
+  subCategoryCount: number;
+  /** The largest first. The name is null for the notes without a main category. */
+  categoryCounts: { name: string | null; count: number }[];
+  topTags: TagCount[];
+}
+
+const TOP_TAG_LIMIT = 5;
+/** In percent. */
+const SMALLEST_BAR = 4;
+
+/** Kept, so that a page drawn again shows it at once. */
+let words: number | null = null;
+
+/** Serves every design but the second. */
 export const renderStatsPage = (): Promise<void> =>
   drawStats({
     page: "overview-page",
@@ -22,3 +74,178 @@ export const renderStatsPage = (): Promise<void> =>
     tag: "tag-chip",
     tagCount: "tag-count",
   });
+
+export const renderStatsPageDesign2 = (): Promise<void> =>
+  drawStats({
+    page: "stats-view-d2",
+    figures: "d2-stats-headline",
+    figure: "d2-stats-metric",
+    number: "d2-stats-num",
+    label: "d2-stats-label",
+    columns: "d2-stats-columns",
+    block: "d2-stats-section",
+    buildHeader: (title) =>
+      element(
+        "header",
+        { class: "d2-stats-section-header" },
+        element("h2", {}, title),
+        element("span", { class: "d2-stats-section-rule", "aria-hidden": "true" }),
+      ),
+    bars: "d2-stats-bar-list",
+    bar: "d2-stats-bar-row",
+    barLabel: "d2-stats-bar-label",
+    barTrack: "d2-stats-bar-track",
+    barFill: "d2-stats-bar-fill",
+    barCount: "d2-stats-bar-count",
+    tags: "d2-stats-tag-cloud",
+    tag: "d2-stats-tag-chip",
+    tagCount: "d2-stats-tag-count",
+  });
+
+async function drawStats(look: StatsLook): Promise<void> {
+  const isCurrent = currentRender();
+  setBreadcrumb(t("statsView.title"));
+  setActiveNav();
+  const notes = flattenNotes(state.tree);
+  const model = buildStatsViewModel(notes);
+  const wordFigure = element("div", { class: look.figure });
+  showWords(wordFigure, look);
+  replaceContent(
+    element(
+      "div",
+      { class: look.page },
+      element("h1", { class: "home-heading" }, t("statsView.title")),
+      figures(model, look, wordFigure),
+      element("div", { class: look.columns }, categories(model, look), topTags(model, look)),
+    ),
+  );
+  void countWordsOf(notes, isCurrent).then((counted) => {
+    if (counted === undefined) return;
+    words = counted;
+    showWords(wordFigure, look);
+  });
+}
+
+/** Answers nothing when the page was left meanwhile. */
+async function countWordsOf(
+  notes: NoteNode[],
+  isCurrent: () => boolean,
+): Promise<number | undefined> {
+  const documents = await getSearchDocuments().catch(() => []);
+  const bodyByRelPath = new Map(documents.map(({ relPath, body }) => [relPath, body]));
+  return inTurnsWhile(isCurrent, countWords(notes, bodyByRelPath));
+}
+
+/** In steps: a wiki can hold ten thousand texts. */
+function* countWords(notes: NoteNode[], bodyByRelPath: ReadonlyMap<string, string>): Steps<number> {
+  let words = 0;
+  for (const { relPath } of activeNotes(notes)) {
+    const text = bodyByRelPath.get(relPath);
+    if (!text) continue;
+    words += stripMarkdownSyntax(text).split(/\s+/).filter(Boolean).length;
+    yield;
+  }
+  return words;
+}
+
+function showWords(figure: HTMLElement, look: StatsLook): void {
+  const word = pluralWord(words ?? 0, t("statsView.wordSingular"), t("statsView.wordPlural"));
+  const number = words === null ? "–" : words.toLocaleString(appDateLocale());
+  fillFigure(figure, look, number, `${word} ${t("statsView.wordsTotal")}`);
+}
+
+function figures(model: StatsViewModel, look: StatsLook, wordFigure: HTMLElement): HTMLElement {
+  const figure = (count: number, one: string, many: string) =>
+    fillFigure(
+      element("div", { class: look.figure }),
+      look,
+      String(count),
+      pluralWord(count, one, many),
+    );
+  return element(
+    "div",
+    { class: look.figures },
+    figure(model.totalNotes, t("statsView.noteSingular"), t("statsView.notePlural")),
+    figure(
+      model.mainCategoryCount,
+      t("statsView.mainCategorySingular"),
+      t("statsView.mainCategoryPlural"),
+    ),
+    figure(
+      model.subCategoryCount,
+      t("statsView.subCategorySingular"),
+      t("statsView.subCategoryPlural"),
+    ),
+    wordFigure,
+  );
+}
+
+function fillFigure(figure: HTMLElement, look: StatsLook, number: string, label: string) {
+  figure.replaceChildren(
+    element("span", { class: look.number }, number),
+    " ",
+    element("span", { class: look.label }, label),
+  );
+  return figure;
+}
+
+function categories({ categoryCounts, totalNotes }: StatsViewModel, look: StatsLook): HTMLElement {
+  const bars = categoryCounts.map(({ name, count }) => {
+    const fill = element("span", { class: look.barFill });
+    fill.style.width = `${Math.max(SMALLEST_BAR, (count / totalNotes) * 100)}%`;
+    return element(
+      "li",
+      { class: look.bar },
+      element("span", { class: look.barLabel }, name ?? t("statsView.withoutTopic")),
+      element("span", { class: look.barTrack, "aria-hidden": "true" }, fill),
+      element("span", { class: look.barCount }, String(count)),
+    );
+  });
+  return element(
+    "section",
+    { class: look.block },
+    look.buildHeader(t("statsView.notesPerTopic")),
+    element("ul", { class: look.bars }, ...bars),
+  );
+}
+
+function topTags({ topTags: tags }: StatsViewModel, look: StatsLook): HTMLElement {
+  const chips = tags.map(({ name, count }) =>
+    element(
+      "li",
+      { class: look.tag },
+      `${name} `,
+      element("span", { class: look.tagCount }, String(count)),
+    ),
+  );
+  return element(
+    "section",
+    { class: look.block },
+    look.buildHeader(t("statsView.topTags")),
+    chips.length > 0
+      ? element("ul", { class: look.tags }, ...chips)
+      : element("p", { class: "home-sub" }, t("statsView.noTagsYet")),
+  );
+}
+
+function buildStatsViewModel(all: NoteNode[]): StatsViewModel {
+  const notes = activeNotes(all);
+  return {
+    totalNotes: notes.length,
+    mainCategoryCount: collectMainCategories(state.tree).length,
+    subCategoryCount: collectSubCategories(state.tree).length,
+    categoryCounts: countCategories(notes),
+    topTags: buildTagCloudViewModel(notes).tags.slice(0, TOP_TAG_LIMIT),
+  };
+}
+
+function countCategories(notes: NoteNode[]): StatsViewModel["categoryCounts"] {
+  const counts = new Map<string | null, number>();
+  for (const { frontmatter } of notes) {
+    const name = frontmatter.mainCategory ? String(frontmatter.mainCategory) : null;
+    counts.set(name, (counts.get(name) ?? 0) + 1);
+  }
+  return [...counts]
+    .map(([name, count]) => ({ name, count }))
+    .sort((one, other) => other.count - one.count);
+}

@@ -1,15 +1,29 @@
-// What can be done with a tag in the whole wiki: rename it, merge it into another one, delete it.
+// What can be done with a tag in the whole wiki: rename it, merge it into another one, delete it. All
+// notes that carry it change, archived ones too: nothing before a backup was made, and no note that has
+// changed since the question was asked.
+
+import { backUpFirst } from "../../frame/page/backup-first";
+import { summarizeTagBatchResult, summarizeUndoResult } from "../../frame/page/batch-summary";
+import { showBatchUndoToast } from "../../frame/page/batch-undo";
 import { currentSlug } from "../../frame/page/current-route";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
+import { showFailure } from "../../frame/page/failure-dialog";
+import {
+  applyTagOperation,
+  collectNotesByTags,
+  undoTagOperation,
+} from "../../frame/page/filesystem";
+import { noteCountLabel } from "../../frame/page/format";
 import { oneAtATime } from "../../frame/page/one-at-a-time";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { showPromptModal } from "../../frame/page/prompt-dialog";
+import { refreshAll } from "../../frame/page/refresh";
 import { tagRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { t } from "../../i18n/page/i18n";
+import type { TagOperation, TagSummary, TagUndoEntry } from "../../wiki/common/batch-records";
 import type { TagCloudViewModel } from "../common/tags-data";
-import { runTagBatchOperation, type TagBatchOptions } from "./tag-batch";
 
 const { compare } = new Intl.Collator("de");
 
@@ -19,6 +33,15 @@ export interface TagActionsLook {
   dangerButton: string;
   /** Ends the ids of the buttons. */
   idEnd: string;
+}
+
+interface TagBatchOptions {
+  confirmTitle: string;
+  confirmMessage: string;
+  confirmLabel: string;
+  danger?: boolean;
+  /** Shows that the backup runs. */
+  triggerButton?: HTMLButtonElement;
 }
 
 export function tagActions(
@@ -119,4 +142,61 @@ async function deleteTag(tag: string, triggerButton: HTMLButtonElement): Promise
 /** Who has gone elsewhere while the backup was made stays there. */
 async function leaveTag(tag: string, route: string): Promise<void> {
   if (currentSlug() === `tags/${tag}`) await navigateTo(route);
+}
+
+/** Answers nothing when the batch was cancelled, blocked or failed; the user has been told why. */
+async function runTagBatchOperation(
+  operation: TagOperation,
+  { confirmTitle, confirmMessage, confirmLabel, danger, triggerButton }: TagBatchOptions,
+): Promise<TagSummary | undefined> {
+  const tag = operation.type === "delete" ? operation.tag : operation.from;
+  const failed = (fallback: string) => (error: unknown) =>
+    showFailure(t("app.tag.opFailedTitle"), error, fallback);
+  const snapshot = await collectNotesByTags([tag]).catch(failed(t("app.tag.cannotDetermine")));
+  if (!snapshot) return;
+  if (snapshot.length === 0) {
+    await showMessageDialog({
+      title: t("app.tag.noneAffectedTitle"),
+      message: t("app.tag.noneAffectedBody"),
+    });
+    return;
+  }
+  const affected = t("app.tag.affected", { count: noteCountLabel(snapshot.length) });
+  const confirmed = await showConfirmDialog({
+    title: confirmTitle,
+    message: `${confirmMessage}\n${affected}`,
+    confirmLabel,
+    ...(danger && { danger }),
+  });
+  if (!confirmed) return;
+  const failureText = (reason: { message: string }) => t("app.tag.backupFailedBody", reason);
+  if (!(await backUpFirst(triggerButton, failureText))) return;
+
+  const result = await applyTagOperation(operation, snapshot).catch(
+    failed(t("app.tag.cannotPerform")),
+  );
+  if (!result) return;
+  await refreshAll();
+  await showMessageDialog({
+    title: t("app.tag.opDoneTitle"),
+    message: summarizeTagBatchResult(result),
+  });
+  const changed = result.results.filter((note) => note.status === "changed");
+  if (changed.length > 0) showTagUndoToast(changed);
+  return result;
+}
+
+/** What is needed for the way back lives as long as the toast. */
+function showTagUndoToast(changed: readonly TagUndoEntry[]): void {
+  const entries = changed.map(({ relPath, previousTags, tags }) => ({
+    relPath,
+    previousTags,
+    tags,
+  }));
+  showBatchUndoToast({
+    message: t("app.tag.changeDone", { count: noteCountLabel(entries.length) }),
+    undo: () => undoTagOperation(entries),
+    summarize: summarizeUndoResult,
+    failedText: t("app.tag.undoFailedBody"),
+  });
 }
