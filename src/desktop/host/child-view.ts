@@ -89,8 +89,8 @@ export function createChildView(options: ChildViewOptions): ChildView {
     },
     close() {
       closed = true;
-      // A page that hangs would run on for ten seconds.
-      view.terminate_web_process();
+      // A page that hangs would run on for ten seconds. A driver ends its session at the sight of this.
+      if (!host.automation) view.terminate_web_process();
       view.destroy();
     },
   };
