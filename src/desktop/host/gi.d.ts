@@ -534,6 +534,7 @@ declare module "gi://Gtk?version=3.0" {
     class Settings extends GObject.Object {
       static get_default(): Settings;
       gtk_theme_name: string | null;
+      gtk_enable_animations: boolean;
       gtk_application_prefer_dark_theme: boolean;
     }
     class PrintSettings {

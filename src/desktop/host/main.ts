@@ -47,6 +47,8 @@ const pipe = createPipe({ write, handle, onError: (error) => logError(error as E
 const functions: HostFunctions = {
   async start(options) {
     host = options;
+    // Without a card each step of a fade draws the whole window: pages are told to leave them out.
+    if (!host.usesGraphicsCard) Gtk.Settings.get_default().gtk_enable_animations = false;
     context = createWebContext(options, () => [...windows.values()][0]?.page.view);
     serveAddresses(context, options, (view, request, body) => {
       const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
