@@ -202,6 +202,7 @@ function serve(
     getPlugin: manager.getPlugin,
     readSdk: () => read("plugin-sdk.js"),
     readTheme: () => read("plugin-theme.css"),
+    readFont: (name) => read(`pages/assets/fonts/${name}`),
   })(request);
 }
 

@@ -9,6 +9,8 @@ export const PLUGIN_SCHEME = "vrelka-plugin";
 export const SDK_PATH = "/__sdk.js";
 export const THEME_PATH = "/__theme.css";
 export const GUARD_PATH = "/__guard.js";
+/** The fonts of the application, which its sheet for plugins names. */
+const FONT_PATH = /^\/__fonts\/([\w-]+\.woff2)$/;
 export const MAX_FILE_BYTES = 5 * 1024 * 1024;
 
 export const MIME_TYPES: Readonly<Record<string, string>> = Object.freeze({
@@ -97,6 +99,7 @@ export interface SchemeServices {
   getPlugin(id: string): { status: PluginStatus } | null;
   readSdk(): Uint8Array;
   readTheme?(): Uint8Array;
+  readFont?(name: string): Uint8Array;
 }
 
 /** Keeps nothing: a plugin that was switched off gets its next file refused. */
@@ -113,6 +116,8 @@ export function createPluginProtocolHandler(services: SchemeServices) {
       if (path === SDK_PATH) return respond(".js", guardScript(decode(services.readSdk())));
       if (path === THEME_PATH && services.readTheme) return respond(".css", services.readTheme());
       if (path === GUARD_PATH) return respond(".js", GUARD_SCRIPT);
+      const [, font] = FONT_PATH.exec(path) ?? [];
+      if (font && services.readFont) return respond(".woff2", services.readFont(font));
       const file = resolvePluginFile(services.getPluginsDir(), host, path);
       const type = file ? extname(file).toLowerCase() : "";
       if (!file || !Object.hasOwn(MIME_TYPES, type)) return notFound();
@@ -180,6 +185,8 @@ function responseHeaders(pluginId: string): Record<string, string> {
     "x-content-type-options": "nosniff",
     "x-dns-prefetch-control": "off",
     "cache-control": "no-store",
+    // Fonts are read as by a stranger, since a sandboxed frame has no origin.
+    "access-control-allow-origin": "*",
   };
 }
 

@@ -1,0 +1,77 @@
+// The plugins that the application brings along, as far as their scripts need no page.
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { createContext, runInContext } from "node:vm";
+import { expect, test } from "vitest";
+import { validateManifest } from "./manifest";
+import { applyAction } from "./plan-format";
+import { isTaskLineEdit } from "./quick-edit";
+import { extractTasks } from "./task-lines";
+
+const FOLDER = "default-plugins";
+
+/** What the script gives names to at its top, called with plain values. */
+function load(file: string, ...names: string[]) {
+  const context = createContext({});
+  return runInContext(
+    `${readFileSync(join(FOLDER, file), "utf8")}\n;({ ${names.join()} })`,
+    context,
+  );
+}
+
+test("every plugin describes itself without a fault, and says everything in both languages", () => {
+  for (const id of readdirSync(FOLDER)) {
+    const manifest = JSON.parse(readFileSync(join(FOLDER, id, "plugin.json"), "utf8"));
+    const { errors, warnings } = validateManifest(manifest, id);
+    expect([id, errors, warnings]).toEqual([id, [], []]);
+    if (!readdirSync(join(FOLDER, id)).includes("i18n.js")) continue;
+    const text = readFileSync(join(FOLDER, id, "i18n.js"), "utf8");
+    const { de, en } = JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1));
+    expect([id, Object.keys(en)]).toEqual([id, Object.keys(de)]);
+  }
+});
+
+test("a task is ticked and dated so that nothing else of its line changes", () => {
+  const { withBox, withDate } = load("aufgaben-kalender/task-line.js", "withBox", "withDate");
+  const cases = [
+    ["- [ ] Zahnarzt", "- [ ] Zahnarzt 📅 2026-05-08", "- [ ] Zahnarzt"],
+    [
+      "* [x] Zahnarzt 📅 2026-05-01 um 8",
+      "* [x] Zahnarzt 📅 2026-05-08 um 8",
+      "* [x] Zahnarzt um 8",
+    ],
+    ["- [ ] Steuer @1.5.26", "- [ ] Steuer @8.5.26", "- [ ] Steuer"],
+    ["- [ ] due:2026-05-01 Steuer", "- [ ] due:2026-05-08 Steuer", "- [ ] Steuer"],
+    ["- [ ] 01.05.2026 Abgabe", "- [ ] 08.05.2026 Abgabe", "- [ ] Abgabe"],
+    ["- [ ] 1.5.26 Abgabe", "- [ ] 8.5.26 Abgabe", "- [ ] Abgabe"],
+    ["- [ ] Notiz 2026-01-01 @2026-05-01", "- [ ] Notiz 2026-01-01 @2026-05-08", undefined],
+  ];
+  for (const [line = "", later, without] of cases) {
+    const due = extractTasks(line)[0]?.due;
+    const dated = withDate(line, due, "2026-05-08");
+    expect(dated).toBe(later);
+    expect(extractTasks(dated)[0]?.due).toBe("2026-05-08");
+    if (without) expect(withDate(line, due, null)).toBe(without);
+    const isDone = !extractTasks(line)[0]?.completed;
+    const ticked = withBox(line, isDone);
+    expect(extractTasks(ticked)[0]?.completed).toBe(isDone);
+    for (const change of [dated, ticked])
+      expect([line, isTaskLineEdit(line, change)]).toEqual([line, true]);
+  }
+});
+
+test("a new task follows the tasks at the end of a note, and stands apart from other text", () => {
+  const { additionTo } = load("aufgaben-kalender/task-line.js", "additionTo");
+  const cases = [
+    ["Text\n", "Text\n\n- [ ] neu\n"],
+    ["", "- [ ] neu\n"],
+    ["- [ ] a\n- [ ] a\n", "- [ ] a\n- [ ] a\n- [ ] neu\n"],
+    ["- [ ] a\r\n\r\n- [x] a\r\n\r\n", "- [ ] a\r\n\r\n- [x] a\r\n- [ ] neu\r\n"],
+    ["- [ ] a", "- [ ] a\n- [ ] neu\n"],
+  ];
+  for (const [body = "", after] of cases) {
+    const action = additionTo({ path: "A/B/c.md", body, truncated: false }, "- [ ] neu");
+    const changes = action.changes?.map((change: object) => ({ all: false, ...change }));
+    expect(applyAction({ ...action, changes }, body)).toEqual({ ok: true, after });
+  }
+});
