@@ -12,8 +12,7 @@ import { pluralWord, t } from "../../i18n/page/i18n";
 import type { SearchDocument } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import type { DashboardData } from "./dashboard-data";
-import { findKnowledgeCareIssues } from "./knowledge-care-issues";
-import { calculateKnowledgeHealthScore } from "./row-texts";
+import { calculateKnowledgeHealthScore, findKnowledgeCareIssues } from "./knowledge-care";
 
 interface Figure {
   id: string;

@@ -1,5 +1,4 @@
 // The row of figures on the classic start page. Each leads to what it counts.
-
 import { escapeHtml } from "../../editor/common/escape-html";
 import { navigateTo } from "../../frame/page/router";
 import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";

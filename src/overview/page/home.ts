@@ -1,5 +1,4 @@
 // Draws the start page of the classic design, which also serves the third design and downloaded ones.
-
 import { escapeHtml } from "../../editor/common/escape-html";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";

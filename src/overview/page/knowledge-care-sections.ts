@@ -1,22 +1,26 @@
 // Knowledge care as three lists: links, organisation and content. The designs without a score show it
 // this way.
 import { element } from "../../frame/page/element";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import { CLASSIC_DASH_ICONS, D4_ICONS } from "../common/dashboard-icons";
-import type { CareNoteEntry } from "../common/knowledge-audit";
-import type { BrokenLinkEntry, KnowledgeCareViewModel } from "../common/knowledge-care-data";
-import { drawKnowledgeCare } from "./knowledge-care-page";
+import type {
+  BrokenLinkEntry,
+  CareNoteEntry,
+  KnowledgeCareViewModel,
+} from "../common/knowledge-care-data";
+import { brokenTargetText, drawKnowledgeCare } from "./knowledge-care";
+import { openNote } from "./note-entry";
 import { replaceContent } from "./replace-content";
-import { brokenTargetText } from "./row-texts";
 
 /** Markup. */
 const KC_ICON_LINK_SVG = D4_ICONS.link;
 const KC_ICON_TAG_SVG = CLASSIC_DASH_ICONS.tags;
 const KC_ICON_NOTE_SVG = CLASSIC_DASH_ICONS.notes;
 
-export interface CareRow {
+interface CareRow {
   icon: string;
   title: string;
   excerpt: string;
@@ -26,7 +30,7 @@ export interface CareRow {
   relPath: string;
 }
 
-export interface SectionsLook {
+interface SectionsLook {
   /** Classes; the first one of the page is its own. */
   page: string;
   section: string;
@@ -90,7 +94,46 @@ const SECTIONS: readonly Section[] = [
   },
 ];
 
-export function drawCareSections(look: SectionsLook): Promise<void> {
+/** Also serves the third design and downloaded ones. */
+export const renderKnowledgeCare = (): Promise<void> =>
+  drawCareSections({
+    page: "knowledge-care-page overview-page",
+    section: "dashboard-section",
+    list: "dashboard-list",
+    idEnd: "",
+    buildHeader: (text) =>
+      element(
+        "header",
+        { class: "dashboard-section-header" },
+        element("h2", { class: "dashboard-section-title" }, text),
+      ),
+    buildRow: (row) =>
+      buildCareRow(row, "dashboard-row", {
+        icon: "dr-icon",
+        title: "dr-title",
+        excerpt: "dr-excerpt",
+        meta: "dr-tag",
+        end: element("span", { class: "dr-date" }, t("knowledgeCareView.openLabel")),
+      }),
+  });
+
+export const renderKnowledgeCareDesign2 = (): Promise<void> =>
+  drawCareSections({
+    page: "knowledge-care-view-d2",
+    section: "d2-kc-section",
+    list: "d2-kc-list",
+    idEnd: "D2",
+    buildHeader: (text) =>
+      element(
+        "header",
+        { class: "d2-kc-section-header" },
+        element("h2", {}, text),
+        element("span", { class: "d2-kc-section-rule", "aria-hidden": "true" }),
+      ),
+    buildRow: buildKnowledgeCareRowDesign2,
+  });
+
+function drawCareSections(look: SectionsLook): Promise<void> {
   const withText = (text: (section: Section) => MessageKey) => () =>
     buildPage(
       look,
@@ -183,3 +226,40 @@ const emptyRow = ({ relPath, title, category }: CareNoteEntry): CareRow => ({
   ariaLabel: t("knowledgeCareView.openEmptyAria", { title }),
   relPath,
 });
+
+const buildKnowledgeCareRowDesign2 = (row: CareRow): HTMLElement =>
+  buildCareRow(row, "d2-kc-row", {
+    icon: "d2-kc-icon",
+    title: "d2-kc-title",
+    excerpt: "d2-kc-excerpt",
+    meta: "d2-kc-meta",
+  });
+
+interface RowClasses {
+  icon: string;
+  title: string;
+  excerpt: string;
+  meta: string;
+  end?: HTMLElement;
+}
+
+function buildCareRow(
+  { icon, title, excerpt, meta, ariaLabel, relPath }: CareRow,
+  className: string,
+  classes: RowClasses,
+): HTMLElement {
+  const sign = element("span", { class: classes.icon, "aria-hidden": "true" });
+  sign.innerHTML = icon;
+  const row = element(
+    "div",
+    { class: className, "data-relpath": relPath },
+    sign,
+    element("span", { class: classes.title }, title),
+    element("span", { class: classes.excerpt }, excerpt),
+    element("span", { class: classes.meta }, meta),
+    ...(classes.end ? [classes.end] : []),
+  );
+  row.addEventListener("click", () => openNote({ relPath }));
+  makeKeyboardActivatable(row, { label: ariaLabel });
+  return row;
+}

@@ -8,6 +8,7 @@ import { els } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { NoteNode } from "../../wiki/common/records";
+import { brokenTargetText, calculateKnowledgeHealthScore } from "./knowledge-care";
 import { overviewViews } from "./overview-features";
 
 const { getSearchDocuments, navigateTo } = vi.hoisted(() => {
@@ -83,5 +84,20 @@ test("the score counts links and empty notes, and names one link in the singular
       "79%",
       "Handlungsbedarf · 1 defekter Link",
     ]),
+  );
+});
+
+test.each([
+  [10, 3, 4, 77],
+  [10, 30, 0, 0],
+  [0, 5, 5, 100],
+])("%i notes, %i broken links and %i empty notes score %i", (notes, broken, empty, score) => {
+  expect(calculateKnowledgeHealthScore(notes, broken, empty)).toBe(score);
+});
+
+test("a missing target tells how many notes want it only when there are several", () => {
+  expect(brokenTargetText({ target: "Plan", targetNoteCount: 1 })).toBe("Fehlendes Ziel: Plan");
+  expect(brokenTargetText({ target: "Plan", targetNoteCount: 2 })).toBe(
+    "Fehlendes Ziel: Plan · in 2 Notizen verlinkt",
   );
 });

@@ -5,15 +5,12 @@ import { lastEditedNote, quickAccessNotes } from "./dashboard-data";
 import { renderHome } from "./home";
 import { renderHomeDesign2 } from "./home-design2";
 import { renderHomeDesign4 } from "./home-design4";
-import { renderKnowledgeCare } from "./knowledge-care";
-import { renderKnowledgeCareDesign2 } from "./knowledge-care-design2";
+import { countKnowledgeCareIssues } from "./knowledge-care";
 import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
-import { countKnowledgeCareIssues } from "./knowledge-care-issues";
+import { renderKnowledgeCare, renderKnowledgeCareDesign2 } from "./knowledge-care-sections";
 import { renderStatsPage, renderStatsPageDesign2 } from "./stats";
 import { renderTagsOverview, renderTagsOverviewDesign2 } from "./tags";
-import { renderTrash } from "./trash";
-import { renderTrashDesign2 } from "./trash-design2";
-import { renderTrashDesign4 } from "./trash-design4";
+import { renderTrash, renderTrashDesign2, renderTrashDesign4 } from "./trash";
 
 export const overviewViews = {
   home: { classic: renderHome, design2: renderHomeDesign2, design4: renderHomeDesign4 },

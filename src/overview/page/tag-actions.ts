@@ -1,7 +1,6 @@
 // What can be done with a tag in the whole wiki: rename it, merge it into another one, delete it. All
 // notes that carry it change, archived ones too: nothing before a backup was made, and no note that has
 // changed since the question was asked.
-
 import { backUpFirst } from "../../frame/page/backup-first";
 import { summarizeTagBatchResult, summarizeUndoResult } from "../../frame/page/batch-summary";
 import { showBatchUndoToast } from "../../frame/page/batch-undo";

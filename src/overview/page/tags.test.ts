@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { setProject, setTree } from "../../frame/page/app-state";
+import { summarizeTagBatchResult } from "../../frame/page/batch-summary";
 import { setCurrentRoute } from "../../frame/page/current-route";
 import { render } from "../../frame/page/render";
 import { tagRoute } from "../../frame/page/route";
@@ -140,4 +141,14 @@ test("a wiki's only tag has nothing to be merged with", async () => {
   await showTags("a", [{ tags: ["a"] }]);
   press("#btnMergeTag");
   await answer("Zusammenführen nicht möglich");
+});
+
+test("the summary of a change lists only what went wrong", () => {
+  const results = [
+    { relPath: "a.md", status: "changed" },
+    { relPath: "b.md", status: "failed", message: "kein Recht" },
+  ];
+  expect(summarizeTagBatchResult({ changed: 1, total: 2, skipped: 0, failed: 1, results })).toBe(
+    "1 von 2 Notizen geändert.\n\n1 fehlgeschlagen:\n– b.md (kein Recht)",
+  );
 });

@@ -1,6 +1,5 @@
 // The overview of tags: the cloud, and below it the notes with the chosen tag and what can be done with
 // it.
-
 import { escapeHtml } from "../../editor/common/escape-html";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";

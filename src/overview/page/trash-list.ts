@@ -1,15 +1,27 @@
-// The list of the trash: its rows, the filter above them, and the boxes that tick entries for
-// deletion. What the filter hides is never ticked, so nothing goes that can't be seen.
+// The list of the trash and its controls: the filter, and the boxes that tick entries for deletion. What the filter hides is never ticked, so nothing goes that can't be seen.
+import { escapeHtml } from "../../editor/common/escape-html";
 import { type Steps, type Work, workInTurns } from "../../editor/common/steps";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { deleteFromTrash } from "../../frame/page/filesystem";
+import { formatDateTime } from "../../frame/page/format";
 import { FIRST_PORTION, fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
+import { messageHtml } from "./markup";
 import { whileDisabled } from "./replace-content";
-import { trashOriginWithDate } from "./row-texts";
+
+/** Classes and markup in which the designs differ. */
+interface ToolbarLook {
+  bar: string;
+  selectAll: string;
+  count: string;
+  button: string;
+  buttonContent: string;
+}
+
+const TRASH_ENTRIES_WITHOUT_FILTER = 8;
 
 /** For a list that is on the page, below its controls. */
 export function fillTrashList({
@@ -67,6 +79,47 @@ export function fillTrashList({
     search = workInTurns(searchRows(entries, textOf, sought), showOnly);
   });
   wireTrashMultiDelete({ ticked: () => [...ticked], rerender });
+}
+
+/** Markup. */
+export function trashSelectionToolbarHtml(look: ToolbarLook = plainToolbar()): string {
+  return [
+    `<div class="${look.bar}" id="trashSelectBar">`,
+    `<label class="${look.selectAll}"><input type="checkbox" class="row-select-checkbox" id="trashSelectAll" aria-label="${messageHtml("app.trash.selectAllAria")}">${messageHtml("app.trash.selectAll")}</label>`,
+    `<span class="${look.count}" id="trashSelectCount" aria-live="polite"></span>`,
+    `<button type="button" class="${look.button}" id="btnDeleteSelected" disabled>${look.buttonContent}</button>`,
+    "</div>",
+  ].join("");
+}
+
+export function trashFilterHtml(total: number): string {
+  if (total <= TRASH_ENTRIES_WITHOUT_FILTER) return "";
+  const label = escapeHtml(t("trash.filterAria"));
+  const placeholder = escapeHtml(t("trash.filterPlaceholder"));
+  return `<input type="search" id="trashFilter" class="trash-filter" autocomplete="off" aria-label="${label}" placeholder="${placeholder}">`;
+}
+
+export function trashRowSelectHtml(
+  item: Pick<TrashListItem, "trashRelPath" | "title">,
+  className: string,
+): string {
+  const title = escapeHtml(t("app.dash.selectTitle"));
+  const label = escapeHtml(t("app.dash.selectAria", { title: item.title }));
+  return `<label class="${className}" title="${title}"><input type="checkbox" class="row-select-checkbox" data-select="${escapeHtml(item.trashRelPath)}" aria-label="${label}"></label>`;
+}
+
+/** The folders that a trashed entry lay in. */
+export function trashOriginLabel(originalRelPath: string): string {
+  const folders = originalRelPath.split("/").filter(Boolean).slice(0, -1);
+  return folders.join(" / ") || t("contextMenu.topLevel");
+}
+
+export function trashOriginWithDate(
+  item: Pick<TrashListItem, "originalRelPath" | "deletedAt">,
+): string {
+  const origin = t("trash.originallyIn", { origin: trashOriginLabel(item.originalRelPath) });
+  if (!item.deletedAt) return origin;
+  return `${origin} · ${t("trash.deletedOn", { date: formatDateTime(item.deletedAt) })}`;
 }
 
 /** The text of each row without the row: what it says beside title and origin depends on the type. */
@@ -151,3 +204,11 @@ const boxIn = (row: HTMLElement): HTMLInputElement =>
 
 /** Fields and buttons have in common what is needed here. */
 const control = (id: string): HTMLInputElement | null => document.querySelector(`#${id}`);
+
+const plainToolbar = (): ToolbarLook => ({
+  bar: "trash-select-bar",
+  selectAll: "trash-selectall",
+  count: "trash-select-count",
+  button: "btn trash-delete-selected",
+  buttonContent: messageHtml("app.ui.trashDeleteSelected"),
+});

@@ -8,6 +8,7 @@ import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { overviewViews } from "./overview-features";
+import { trashFilterHtml, trashOriginWithDate, trashRowSelectHtml } from "./trash-list";
 
 const { fs } = vi.hoisted(() => {
   const fs = {
@@ -111,4 +112,17 @@ test("an unreadable trash says why", async () => {
   );
   find("#btnOpenTrashFolder").click();
   expect(fs.openTrashFolder).toHaveBeenCalledOnce();
+});
+
+test("a trashed entry names its former folders", () => {
+  const origin = (originalRelPath: string) =>
+    trashOriginWithDate({ originalRelPath, deletedAt: "" });
+  expect(origin("Arbeit/Server/n.md")).toBe("Ursprünglich in: Arbeit / Server");
+  expect(origin("Arbeit")).toBe("Ursprünglich in: oberste Ebene");
+});
+
+test("names from the wiki stay text in markup, and a filter comes with the ninth entry", () => {
+  const html = trashRowSelectHtml({ trashRelPath: 'a"><b>', title: "<i>" }, "row");
+  expect(html).not.toMatch(/<b>|<i>/);
+  expect([trashFilterHtml(8), trashFilterHtml(9) !== ""]).toEqual(["", true]);
 });

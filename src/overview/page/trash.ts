@@ -1,24 +1,172 @@
-// The trash in the classic look, which also serves the third design and downloaded ones.
+// The trash: reads it, shows it in the look of each design, restores entries and empties it.
+import { setActiveNav } from "../../frame/page/active-nav";
+import { setBreadcrumb } from "../../frame/page/breadcrumb";
+import { currentSlug } from "../../frame/page/current-route";
+import { showConfirmDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
+import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import { showFailure } from "../../frame/page/failure-dialog";
+import {
+  emptyTrash,
+  getTrash,
+  openTrashFolder,
+  restoreFromTrash,
+} from "../../frame/page/filesystem";
+import { formatDateTime } from "../../frame/page/format";
+import { refreshAll, updateTrashBadge } from "../../frame/page/refresh";
+import { currentRender, render } from "../../frame/page/render";
+import { showQuickFeedback } from "../../frame/page/toast";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import { emptyState } from "./empty-state";
-import { elementsOf } from "./markup";
-import { trashFilterHtml, trashOriginWithDate, trashRowSelectHtml } from "./row-texts";
-import { drawTrash } from "./trash-page";
-import { trashSelectionToolbarHtml } from "./trash-toolbar";
+import { design4EmptyPanel, design4Hero, design4Icon, withDesign4Icon } from "./hero-design4";
+import { elementsOf, messageHtml } from "./markup";
+import { replaceContent, whileDisabled } from "./replace-content";
+import {
+  fillTrashList,
+  trashFilterHtml,
+  trashOriginLabel,
+  trashOriginWithDate,
+  trashRowSelectHtml,
+  trashSelectionToolbarHtml,
+} from "./trash-list";
 
+interface TrashLook {
+  /** Classes of the page and of its list. */
+  page: string;
+  list: string;
+  /** Everything above the list, or all there is to see of an empty trash. */
+  buildHead(count: number): HTMLElement[];
+  buildRow(entry: TrashListItem): HTMLElement;
+}
+
+let shown: { page: HTMLElement; state: string } | null = null;
+
+/** Also serves the third design and downloaded ones. */
 export const renderTrash = (): Promise<void> =>
   drawTrash({
     page: "overview-page",
     list: "trash-list",
     buildHead: (count) => plainTrashHead(count, "icon-btn danger"),
-    buildRow,
+    buildRow: buildClassicRow,
   });
 
+export const renderTrashDesign2 = (): Promise<void> =>
+  drawTrash({
+    page: "trash-view-d2",
+    list: "d2-trash-list",
+    buildHead: (count) => plainTrashHead(count, "d2-trash-empty-btn"),
+    buildRow: buildTrashRowDesign2,
+  });
+
+export const renderTrashDesign4 = (): Promise<void> =>
+  drawTrash({
+    page: "d4-dashboard-view d4-trash-view",
+    list: "d4-trash-list",
+    buildHead: buildHeadDesign4,
+    buildRow: buildCard,
+  });
+
+async function drawTrash(look: TrashLook): Promise<void> {
+  const isCurrent = currentRender();
+  setBreadcrumb(t("trash.title"));
+  setActiveNav();
+  const content = await getTrash().then(
+    (entries) => ({ head: look.buildHead(entries.length), entries }),
+    (error: unknown) => ({ head: unreadable(error), entries: [] }),
+  );
+  if (!isCurrent()) return;
+
+  const page = element("div", { class: look.page }, ...content.head);
+  // The page is drawn again whenever the window gets the focus: that must not take the ticks away.
+  const state = page.outerHTML + JSON.stringify(content.entries);
+  if (shown?.page.isConnected && shown.state === state) return;
+  shown = { page, state };
+  if (content.entries.length === 0) {
+    replaceContent(page);
+    page
+      .querySelector("#btnOpenTrashFolder")
+      ?.addEventListener("click", () => void openTrashFolder().catch(reportClosedFolder));
+    return;
+  }
+  const { entries } = content;
+  const listEl = element("div", { class: look.list, id: "trashList" });
+  listEl.addEventListener("click", ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>("[data-restore]");
+    if (button) void restoreByButton(button, entries);
+  });
+  page.append(listEl);
+  replaceContent(page, () =>
+    fillTrashList({ listEl, entries, buildRow: look.buildRow, rerender: redraw }),
+  );
+  page.querySelector("#btnEmptyTrash")?.addEventListener("click", () => void askToEmpty());
+}
+
+/** Answers whether it worked; the user is told in either case. */
+async function restoreTrashEntry(
+  trashRelPath: string,
+  entries: readonly TrashListItem[],
+): Promise<boolean> {
+  try {
+    await restoreFromTrash(trashRelPath);
+  } catch (error) {
+    await showFailure(t("trash.restoreFailedTitle"), error, t("trash.restoreFailedMsg"));
+    return false;
+  }
+  await refreshAll();
+  const entry = entries.find((one) => one.trashRelPath === trashRelPath);
+  if (entry) {
+    const origin = trashOriginLabel(entry.originalRelPath);
+    showQuickFeedback(t("trash.restoredFeedback", { title: entry.title, origin }));
+  }
+  return true;
+}
+
+async function restoreByButton(
+  button: HTMLButtonElement,
+  entries: readonly TrashListItem[],
+): Promise<void> {
+  const name = button.dataset.restore ?? "";
+  // What could not be restored may have left the trash by another way.
+  if (!(await whileDisabled(button, () => restoreTrashEntry(name, entries)))) await redraw();
+}
+
+async function askToEmpty(): Promise<void> {
+  const confirmed = await showConfirmDialog({
+    title: t("trash.emptyConfirmTitle"),
+    message: t("trash.emptyConfirmMsg"),
+    confirmLabel: t("trash.deletePermanentlyBtn"),
+    danger: true,
+  });
+  if (!confirmed) return;
+  await emptyTrash().catch((error) =>
+    showFailure(t("app.trash.deleteFailedTitle"), error, t("app.trash.deleteFailedBody")),
+  );
+  await redraw();
+}
+
+/** Another page may be shown by now. */
+async function redraw(): Promise<void> {
+  await Promise.all([updateTrashBadge(), currentSlug() === "trash" && render()]);
+}
+
+const reportClosedFolder = (error: unknown) => showFailure(t("trash.openFolderFailed"), error);
+
+function unreadable(error: unknown): HTMLElement[] {
+  return [
+    element("h1", { class: "home-heading" }, t("trash.title")),
+    element("p", { class: "overview-failure", role: "alert" }, readableIpcErrorMessage(error)),
+    element(
+      "button",
+      { type: "button", class: "btn", id: "btnOpenTrashFolder" },
+      t("trash.openFolder"),
+    ),
+  ];
+}
+
 /** Head and controls of the designs that need no drawing around them. */
-export function plainTrashHead(count: number, emptyButtonClass: string): HTMLElement[] {
+function plainTrashHead(count: number, emptyButtonClass: string): HTMLElement[] {
   const header = element(
     "header",
     { class: "trash-header" },
@@ -45,13 +193,109 @@ export function plainTrashHead(count: number, emptyButtonClass: string): HTMLEle
   return [header, ...elementsOf(trashSelectionToolbarHtml() + trashFilterHtml(count))];
 }
 
-export const trashCountLabel = (count: number): string =>
-  countLabel(count, t("trash.entrySingular"), t("trash.entryPlural"));
+function buildHeadDesign4(count: number): HTMLElement[] {
+  const title = t("trash.title");
+  const hero = { title, badge: title, isDanger: true };
+  if (count === 0) {
+    return [
+      design4Hero({ ...hero, meta: t("trash.emptyState") }),
+      design4EmptyPanel("trash", "trash.emptyState", "app.tip.trash"),
+    ];
+  }
+  const emptyButton = element(
+    "button",
+    {
+      type: "button",
+      class: "d4-btn-hero-danger",
+      id: "btnEmptyTrash",
+      title: t("trash.emptyTrashTooltip"),
+    },
+    t("trash.emptyBtn"),
+  );
+  const actions = element(
+    "div",
+    { class: "d4-dash-hero-actions" },
+    withDesign4Icon(emptyButton, "trash"),
+  );
+  const toolbar = trashSelectionToolbarHtml({
+    bar: "d4-trash-bulk-bar",
+    selectAll: "d4-trash-selectall",
+    count: "d4-trash-select-count",
+    button: "d4-trash-delete-btn",
+    buttonContent: `${D4_ICONS.trash}${messageHtml("trash.deletePermanentlyBtn")}`,
+  });
+  return [
+    design4Hero({ ...hero, meta: trashCountLabel(count), actions }),
+    ...elementsOf(toolbar + trashFilterHtml(count)),
+  ];
+}
 
-/** In the designs without drawings of their own. */
-export const trashIcon = ({ type }: TrashListItem): string => (type === "folder" ? "📁" : "📄");
+function buildClassicRow(entry: TrashListItem): HTMLElement {
+  const row = element("div", { class: "note-card trash-card" });
+  row.innerHTML = `${trashRowSelectHtml(entry, "trash-select")}<span class="trash-card-icon" aria-hidden="true">${trashIcon(entry)}</span>`;
+  row.append(
+    element(
+      "div",
+      { class: "trash-card-text" },
+      element("div", { class: "trash-card-title" }, entry.title),
+      element("div", { class: "trash-card-origin" }, trashOriginWithDate(entry)),
+    ),
+    restoreButton(entry, "btn", `↩ ${t("trash.restoreBtn")}`),
+  );
+  return row;
+}
 
-export function restoreButton(
+function buildTrashRowDesign2(entry: TrashListItem): HTMLElement {
+  const row = element("div", { class: "d2-trash-row" });
+  row.innerHTML = `${trashRowSelectHtml(entry, "d2-trash-select")}<span class="d2-trash-icon" aria-hidden="true">${trashIcon(entry)}</span>`;
+  row.append(
+    element("span", { class: "d2-trash-title" }, entry.title),
+    element("span", { class: "d2-trash-meta" }, trashOriginWithDate(entry)),
+    restoreButton(entry, "d2-trash-restore", t("trash.restoreBtn")),
+  );
+  return row;
+}
+
+function buildCard(entry: TrashListItem): HTMLElement {
+  const card = element("div", { class: "d4-trash-card" });
+  card.innerHTML = trashRowSelectHtml(entry, "d4-trash-select-box");
+  const type = entry.type === "folder" ? t("app.dash.typeFolder") : t("app.dash.typeNote");
+  const restore = withDesign4Icon(
+    restoreButton(entry, "d4-trash-restore-btn", t("trash.restoreBtn")),
+    "restore",
+  );
+  restore.title = t("trash.restoreBtn");
+  card.append(
+    design4Icon(entry.type === "folder" ? "folder" : "document", "d4-trash-icon-wrap"),
+    element(
+      "div",
+      { class: "d4-trash-card-main" },
+      element("div", { class: "d4-trash-card-title" }, entry.title),
+      element(
+        "div",
+        { class: "d4-trash-card-sub" },
+        element("span", { class: "d4-dash-cat-pill" }, type),
+        originLabel(entry),
+      ),
+    ),
+    element("div", { class: "d4-trash-card-actions" }, restore),
+  );
+  return card;
+}
+
+/** The sentence of the other designs, with the former folders in an element of their own. */
+function originLabel({ originalRelPath, deletedAt }: TrashListItem): HTMLElement {
+  const [before = "", after = ""] = t("trash.originallyIn").split("{origin}");
+  const path = element(
+    "span",
+    { class: "d4-trash-origin-path" },
+    trashOriginLabel(originalRelPath),
+  );
+  const date = deletedAt ? ` · ${t("trash.deletedOn", { date: formatDateTime(deletedAt) })}` : "";
+  return element("span", { class: "d4-trash-origin-label" }, before, path, after + date);
+}
+
+function restoreButton(
   { trashRelPath, title }: TrashListItem,
   className: string,
   label: string,
@@ -68,17 +312,8 @@ export function restoreButton(
   );
 }
 
-function buildRow(entry: TrashListItem): HTMLElement {
-  const row = element("div", { class: "note-card trash-card" });
-  row.innerHTML = `${trashRowSelectHtml(entry, "trash-select")}<span class="trash-card-icon" aria-hidden="true">${trashIcon(entry)}</span>`;
-  row.append(
-    element(
-      "div",
-      { class: "trash-card-text" },
-      element("div", { class: "trash-card-title" }, entry.title),
-      element("div", { class: "trash-card-origin" }, trashOriginWithDate(entry)),
-    ),
-    restoreButton(entry, "btn", `↩ ${t("trash.restoreBtn")}`),
-  );
-  return row;
-}
+const trashCountLabel = (count: number): string =>
+  countLabel(count, t("trash.entrySingular"), t("trash.entryPlural"));
+
+/** In the designs without drawings of their own. */
+const trashIcon = ({ type }: TrashListItem): string => (type === "folder" ? "📁" : "📄");
