@@ -17,12 +17,9 @@ import type { NoteNode } from "../../wiki/common/records";
 import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
 import { latestFirst, type NoteEntry, noteEntry, sorted } from "../common/dashboard-view-model";
 import { areTextsLoaded, bodyByRelPath, showExcerptsLater } from "./dashboard-data";
-import { buildDashboardRow } from "./dashboard-row";
 import { noteTagLabel } from "./dashboard-texts";
-import { emptyState } from "./empty-state";
-import { design4EmptyPanel, design4Hero, withDesign4Icon } from "./hero-design4";
-import { noteIcon } from "./home-design2-row";
-import { addSelectionCheckbox, openNote } from "./note-entry";
+import { addSelectionCheckbox, buildDashboardRow, noteIcon, openNote } from "./note-rows";
+import { design4EmptyPanel, design4Hero, emptyState, withDesign4Icon } from "./page-parts";
 import { replaceContent, whileDisabled } from "./replace-content";
 
 interface ArchiveEntry extends NoteEntry {

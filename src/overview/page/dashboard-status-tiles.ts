@@ -1,19 +1,25 @@
 // The state of the backups and of the open tasks, beside the figures of whichever start page is shown.
 // The tiles come when their data does and hold nothing up.
 import { vrelkaAPI } from "../../bridge/page/api";
+import { escapeHtml } from "../../editor/common/escape-html";
 import { getBackupStatus, onBackupStatusUpdated } from "../../frame/page/backup";
 import { runCommand } from "../../frame/page/commands";
+import { element } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
 import { t } from "../../i18n/page/i18n";
-import {
-  type DashboardStatusTile,
-  placeStatusTile,
-  statusTileElement,
-} from "./status-tile-element";
+import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
 
-const FAILURES_BEFORE_WARNING = 3;
+interface DashboardStatusTile {
+  key: "backup" | "tasks";
+  title: string;
+  value: string;
+  sub: string;
+  tone: "ok" | "warn" | "muted";
+  run: () => void;
+}
 
 interface DashboardTaskSummary {
   available: boolean;
@@ -31,6 +37,8 @@ interface TileSource {
 
 type TileKey = DashboardStatusTile["key"];
 
+const FAILURES_BEFORE_WARNING = 3;
+
 const SOURCES: Record<TileKey, TileSource> = {
   backup: { request: getBackupStatus, describe: backupTile },
   tasks: { request: () => vrelkaAPI.pluginsApi.taskSummary(), describe: tasksTile },
@@ -40,6 +48,13 @@ const SOURCES: Record<TileKey, TileSource> = {
 const lastAnswers = new Map<TileKey, unknown>();
 const newestRequests = new Map<TileKey, Promise<unknown>>();
 let followsBackups = false;
+
+/** Where a design has its figures, and how a tile looks there. */
+const HOSTS: [selector: string, build: (tile: DashboardStatusTile) => HTMLElement][] = [
+  [".dashboard-wrap .stats-widget", classicTile],
+  [".d4-dash-kpi-grid", design4Tile],
+  [".d2-dash-stats", design2Tile],
+];
 
 /** A start page calls this once its figures are in place. */
 export function mountDashboardStatusTiles(): void {
@@ -95,4 +110,60 @@ function tasksTile(summary: DashboardTaskSummary): DashboardStatusTile | null {
     tone: isLate ? "warn" : "ok",
     run: () => void runCommand("plugin:aufgaben-kalender:open"),
   };
+}
+
+const statusTileElement = (key: DashboardStatusTile["key"]): HTMLElement | null =>
+  document.getElementById(`dashStatus-${key}`);
+
+/** Does nothing where no figures are shown. The backups stand before the tasks. */
+function placeStatusTile(tile: DashboardStatusTile): void {
+  for (const [selector, build] of HOSTS) {
+    const host = document.querySelector(selector);
+    if (!host) continue;
+    const made = build(tile);
+    made.id = `dashStatus-${tile.key}`;
+    made.classList.add(`is-${tile.tone}`);
+    made.addEventListener("click", tile.run);
+    const shown = statusTileElement(tile.key);
+    // An unchanged tile may be under the pointer, and a changed one may have the focus.
+    if (shown?.isEqualNode(made)) return;
+    const hadFocus = shown !== null && shown === document.activeElement;
+    if (shown) shown.replaceWith(made);
+    else host.insertBefore(made, tile.key === "backup" ? statusTileElement("tasks") : null);
+    if (hadFocus) made.focus({ preventScroll: true });
+    return;
+  }
+}
+
+function classicTile({ key, title, value, sub }: DashboardStatusTile): HTMLElement {
+  const tile = element("button", { type: "button", class: "stat-chip stat-chip-status" });
+  tile.innerHTML = [
+    `<span class="stat-num">${escapeHtml(value)}</span>`,
+    `<span class="stat-label">${renderDashboardIcon(key)}${escapeHtml(title)}</span>`,
+    `<span class="stat-chip-sub">${escapeHtml(sub)}</span>`,
+  ].join("");
+  return tile;
+}
+
+function design4Tile({ key, title, value, sub, tone }: DashboardStatusTile): HTMLElement {
+  const tile = element("div", { class: "d4-kpi-card interactive d4-kpi-status" });
+  const careTone = tone === "warn" ? "care warning" : "care";
+  const valueTone = { ok: " green", warn: " warning", muted: "" }[tone];
+  const icon = key === "backup" ? D4_ICONS.shieldCheck : D4_ICONS.document;
+  tile.innerHTML = [
+    `<div class="d4-kpi-top"><span>${escapeHtml(title)}</span>`,
+    `<span class="d4-kpi-icon-box ${key === "backup" ? careTone : "notes"}">${icon}</span></div>`,
+    `<div class="d4-kpi-value${valueTone}">${escapeHtml(value)}</div>`,
+    `<div class="d4-kpi-sub">${escapeHtml(sub)}</div>`,
+  ].join("");
+  makeKeyboardActivatable(tile, { label: `${title}: ${value}, ${sub}` });
+  return tile;
+}
+
+function design2Tile({ key, title, value, sub }: DashboardStatusTile): HTMLElement {
+  const tile = element("button", { type: "button", class: "d2-dash-stat-link" });
+  const bold = (text: string) => element("b", {}, text);
+  if (key === "backup") tile.append(`${title} `, bold(sub));
+  else tile.append(bold(value), ` ${title} `, element("span", { class: "d2-dash-stat-sub" }, sub));
+  return tile;
 }

@@ -2,15 +2,22 @@
 // that were changed last and all of them; beside them the pinned ones and the categories.
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
+import { noteCategoryLabel } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { flattenNotes } from "../../frame/page/filesystem";
 import { appDateLocale, formatRelativeTime } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
+import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { currentRender } from "../../frame/page/render";
-import { els, state } from "../../frame/page/state";
+import { noteRoute } from "../../frame/page/route";
+import { navigateTo } from "../../frame/page/router";
+import { setD4ActiveFolder } from "../../frame/page/sidebar";
+import { els, expandGroups, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import type { NoteNode } from "../../wiki/common/records";
+import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
-import { dashboardNoteDate } from "../common/dashboard-view-model";
+import { activeNotes, dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
 import {
   type DashboardData,
   excerptOf,
@@ -21,13 +28,38 @@ import {
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
-import { buildCatRow, categoryBars } from "./home-design4-categories";
 import { figureGrid, showLateFigures } from "./home-design4-figures";
-import { buildDashboardNoteCardDesign4, buildQuickItem, showExcerpt } from "./home-design4-notes";
-import { listPanel } from "./home-design4-panel";
-import { messageHtml } from "./markup";
-import { openNote } from "./note-entry";
+import { addSelectionCheckbox, openNote } from "./note-rows";
+import { messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
+import { bindShowMore, showMoreButton } from "./show-more";
+
+interface ListPanel<Item> {
+  /** Part of the ids of the panel, its list and its button. */
+  name: "Recent" | "All" | "Quick" | "Cat";
+  icon: keyof typeof D4_ICONS;
+  heading: string;
+  count: string;
+  first: Item[];
+  rest: () => readonly Item[];
+  total: number;
+  build: (item: Item) => HTMLElement;
+  /** Ten thousand entries are built as they come into view. */
+  isLong?: boolean;
+  /** In place of a list without entries. */
+  emptyText?: string;
+}
+
+interface CategoryBarEntry {
+  displayName: string;
+  name: string;
+  relPath: string;
+  /** The main category of a subcategory. */
+  parentRel: string | null;
+  /** Notes at any depth, without the archived ones. */
+  count: number;
+  firstNoteRelPath: string | null;
+}
 
 const SHOWN_CATEGORIES = 5;
 
@@ -221,3 +253,163 @@ function body(data: DashboardData): HTMLElement {
     ),
   );
 }
+
+function listPanel<Item>({
+  name,
+  icon,
+  heading,
+  count,
+  first,
+  rest,
+  total,
+  build,
+  isLong = false,
+  emptyText = "",
+}: ListPanel<Item>): HTMLElement {
+  const sign = element("span", { class: "d4-panel-title-icon", "aria-hidden": "true" });
+  sign.innerHTML = D4_ICONS[icon];
+  const header = element(
+    "header",
+    { class: "d4-dash-panel-header" },
+    element("h3", { class: "d4-dash-panel-title" }, sign, heading),
+  );
+  if (count) header.append(element("span", { class: "d4-badge-count" }, count));
+
+  const list = element("div", { class: "d4-dash-list", id: `d4Dash${name}List` });
+  if (first.length > 0) list.append(...first.map(build));
+  else list.append(element("p", { class: "d4-dash-empty" }, emptyText));
+  if (total > first.length) {
+    const id = `d4Dash${name}ShowMore`;
+    const button = showMoreButton({ class: "d4-dash-show-more", id }, total);
+    header.append(button);
+    bindShowMore(button, {
+      list,
+      rest,
+      total,
+      build,
+      ...(isLong && { scroller: list, columns: () => columnsOf(list) }),
+      onToggle: (isOpen) => list.classList.toggle("is-expanded", isOpen),
+    });
+  }
+  return element("section", { class: "d4-dash-panel", id: `d4Dash${name}Section` }, header, list);
+}
+
+const columnsOf = (list: HTMLElement): number =>
+  getComputedStyle(list).gridTemplateColumns.split(" ").length;
+
+function buildDashboardNoteCardDesign4(
+  note: NoteNode,
+  excerpt: string,
+  dateLabel: string,
+): HTMLElement {
+  const { relPath } = note;
+  const title = dashboardNoteTitle(note);
+  const category = noteCategoryLabel(note);
+  const card = element("a", {
+    class: "d4-dash-note-card",
+    href: noteRoute(relPath),
+    draggable: "false",
+    "data-relpath": relPath,
+  });
+  const checkbox = addSelectionCheckbox(card, { relPath, title }, "selectable-card");
+  card.append(
+    element(
+      "span",
+      { class: "d4-dash-note-top" },
+      element("span", { class: "d4-dash-note-title" }, title),
+      element("span", { class: "d4-dash-note-date" }, dateLabel),
+    ),
+    element(
+      "span",
+      { class: "d4-dash-note-meta" },
+      ...(category ? [element("span", { class: "d4-dash-cat-pill" }, category)] : []),
+      element("span", { class: "d4-dash-note-path" }, relPath),
+    ),
+  );
+  showExcerpt(card, excerpt);
+  card.addEventListener("click", (event) => {
+    event.preventDefault();
+    if (checkbox) checkbox.click();
+    else openNote(note);
+  });
+  makeKeyboardActivatable(card, { label: t("app.openAria", { title }) });
+  return card;
+}
+
+/** The texts may come after the card. */
+function showExcerpt(card: HTMLElement, excerpt: string): void {
+  const shown = card.querySelector(".d4-dash-note-excerpt");
+  if (shown?.textContent === excerpt) return;
+  shown?.remove();
+  if (!excerpt) return;
+  const line = element("span", { class: "d4-dash-note-excerpt" }, excerpt);
+  card.querySelector(".d4-dash-note-top")?.after(line);
+}
+
+function buildQuickItem(note: NoteNode): HTMLElement {
+  const title = dashboardNoteTitle(note).replace(/\.md$/i, "");
+  const item = element("div", { class: "d4-dash-quick-item", "data-relpath": note.relPath });
+  item.innerHTML = D4_ICONS.star;
+  item.append(element("span", { class: "d4-dash-quick-title" }, title));
+  item.addEventListener("click", () => openNote(note));
+  makeKeyboardActivatable(item, { label: t("app.openAria", { title }) });
+  return item;
+}
+
+/** Notes beside subcategories count in no bar. The fullest categories come first. */
+function categoryBars(tree: TreeNode[]): CategoryBarEntry[] {
+  return tree
+    .filter(isFolder)
+    .flatMap((main) => {
+      const subCategories = main.children.filter(isFolder);
+      if (subCategories.length === 0) return [barEntry(main, null)];
+      return subCategories.map((sub) => barEntry(sub, main));
+    })
+    .sort((one, other) => other.count - one.count);
+}
+
+function buildCatRow(entry: CategoryBarEntry, largest: number): HTMLElement {
+  const { displayName, relPath, count } = entry;
+  const row = element("div", {
+    class: "d4-dash-cat-row",
+    "data-relpath": relPath,
+    title: displayName,
+  });
+  row.innerHTML = D4_ICONS.folder;
+  const fill = element("span", { class: "d4-dash-cat-bar-fill" });
+  fill.style.width = `${Math.round((count * 100) / largest)}%`;
+  row.append(
+    element("span", { class: "d4-dash-cat-name" }, displayName),
+    element("span", { class: "d4-dash-cat-bar" }, fill),
+    element("span", { class: "d4-dash-cat-count" }, String(count)),
+  );
+  row.addEventListener("click", () => openCategory(entry));
+  makeKeyboardActivatable(row, { label: t("app.openCategoryAria", { name: displayName }) });
+  return row;
+}
+
+/** Shows its notes in the column beside the sidebar, and the first of them in the content. */
+function openCategory({ relPath, parentRel, firstNoteRelPath }: CategoryBarEntry): void {
+  const { navigation } = features;
+  setD4ActiveFolder(relPath);
+  document.body.classList.remove("d4-system-view");
+  expandGroups(parentRel === null ? [relPath] : [parentRel, relPath]);
+  navigation.renderNavTree();
+  navigation.updateSelectionBarPlacement();
+  navigation.renderD4NotesColumn(relPath);
+  if (firstNoteRelPath !== null) void navigateTo(noteRoute(firstNoteRelPath));
+}
+
+function barEntry({ name, relPath, children }: FolderNode, main: FolderNode | null) {
+  const notes = activeNotes(flattenNotes(children));
+  return {
+    displayName: main ? `${main.name} / ${name}` : name,
+    name,
+    relPath,
+    parentRel: main?.relPath ?? null,
+    count: notes.length,
+    firstNoteRelPath: notes[0]?.relPath ?? null,
+  };
+}
+
+const isFolder = (node: TreeNode): node is FolderNode => node.type === "folder";

@@ -4,24 +4,48 @@ import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
+import { renderIconHtml } from "../../frame/page/icons";
 import { currentRender } from "../../frame/page/render";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
-import { t } from "../../i18n/page/i18n";
+import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
-import { renderDashboardIcon } from "../common/dashboard-icons";
-import { dashboardNoteDate } from "../common/dashboard-view-model";
+import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";
+import {
+  type DashboardViewModel,
+  dashboardNoteDate,
+  dashboardNoteTitle,
+} from "../common/dashboard-view-model";
 import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
-import { buildDashboardRow } from "./dashboard-row";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
-import { emptyWiki } from "./empty-wiki";
-import { bindFigures, figuresHtml } from "./home-figures";
-import { noteArea } from "./home-note-list";
-import { pinnedArea } from "./home-pinned";
-import { messageHtml } from "./markup";
+import { buildDashboardRow } from "./note-rows";
+import { emptyWiki, messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
+import { bindShowMore, showMoreButton } from "./show-more";
+
+interface Figure {
+  id: string;
+  count: number;
+  icon: DashboardIcon;
+  label: string;
+  /** How to get the first one, told where there is none. */
+  emptyTitle?: MessageKey;
+  emptyHint?: MessageKey;
+}
+
+interface NoteArea {
+  /** Begins the ids of the area, its list and its button. */
+  name: "recent" | "all";
+  title: string;
+  first: NoteNode[];
+  rest: () => NoteNode[];
+  total: number;
+  buildRow: (note: NoteNode) => HTMLElement;
+}
+
+const MOST_VISIBLE_ROWS = 12;
 
 export async function renderHome(): Promise<void> {
   const isCurrent = currentRender();
@@ -114,4 +138,145 @@ function noteAreas({ model }: DashboardData): HTMLElement {
       buildRow: row,
     }),
   );
+}
+
+function figuresHtml({ model, topicCount }: DashboardData): string {
+  const { notes, stats } = model;
+  const noteWord = pluralWord(notes.length, t("category.note"), t("app.noteMany"));
+  const figures: Figure[] = [
+    {
+      id: "statChipNotes",
+      count: notes.length,
+      icon: "notes",
+      label: `${noteWord} ${t("home.notesTotal")}`,
+    },
+    {
+      id: "statChipWeek",
+      count: stats.editedThisWeek,
+      icon: "week",
+      label: t("home.editedThisWeek"),
+    },
+    {
+      id: "statChipTopics",
+      count: topicCount,
+      icon: "topics",
+      label: pluralWord(topicCount, t("home.topicSingular"), t("home.topicPlural")),
+      emptyTitle: "home.noTopicsTitle",
+      emptyHint: "home.noTopicsHint",
+    },
+    {
+      id: "statChipTags",
+      count: stats.tagCount,
+      icon: "tags",
+      label: pluralWord(stats.tagCount, t("home.tagSingular"), t("home.tagPlural")),
+      emptyTitle: "home.noTagsTitle",
+      emptyHint: "home.noTagsHint",
+    },
+  ];
+  return `<div class="stats-widget">${figures.map(figureHtml).join("")}</div>`;
+}
+
+function bindFigures(page: HTMLElement): void {
+  const onClick = (id: string, act: () => unknown) =>
+    page.querySelector(`#${id}`)?.addEventListener("click", act);
+  const scrollTo = (id: string) => {
+    const behavior = matchMedia("(prefers-reduced-motion: reduce)").matches ? "auto" : "smooth";
+    page.querySelector(`#${id}`)?.scrollIntoView({ behavior });
+  };
+  onClick("statChipNotes", () => scrollTo("allSection"));
+  onClick("statChipWeek", () => scrollTo("recentSection"));
+  onClick("statChipTopics", () => navigateTo("#stats"));
+  onClick("statChipTags", () => navigateTo("#tags"));
+}
+
+function figureHtml({ id, count, icon, label, emptyTitle, emptyHint }: Figure): string {
+  const isEmpty = count === 0 && emptyTitle && emptyHint;
+  const hint = isEmpty
+    ? `<span class="stat-empty-hint"><strong>${messageHtml(emptyTitle)}</strong> ${messageHtml(emptyHint)}</span>`
+    : "";
+  return `<button type="button" class="stat-chip${isEmpty ? " is-empty" : ""}" id="${id}"><span class="stat-num">${count}</span><span class="stat-label">${renderDashboardIcon(icon)}${escapeHtml(label)}</span>${hint}</button>`;
+}
+
+function pinnedArea({ pinned, pinnedAll }: DashboardViewModel): HTMLElement {
+  if (pinnedAll.length === 0) return noPinnedNotes();
+  const strip = element(
+    "div",
+    { class: "pinned-strip", id: "pinnedStrip" },
+    element("h2", { class: "pinned-strip-title" }, t("home.pinnedTitle")),
+    ...pinned.map(pinnedChip),
+  );
+  if (pinnedAll.length > pinned.length) {
+    const total = pinnedAll.length;
+    const button = showMoreButton({ class: "pinned-show-more" }, total);
+    const rest = () => pinnedAll.slice(pinned.length);
+    strip.append(button);
+    bindShowMore(button, { list: strip, rest, total, build: pinnedChip });
+  }
+  return strip;
+}
+
+function pinnedChip(note: NoteNode): HTMLElement {
+  const chip = element("button", {
+    type: "button",
+    class: "pinned-chip",
+    "data-relpath": note.relPath,
+  });
+  const icon = note.icon ? renderIconHtml(note.icon) : renderDashboardIcon("pinned");
+  const title = escapeHtml(dashboardNoteTitle(note));
+  chip.innerHTML = `<span class="pinned-chip-icon" aria-hidden="true">${icon}</span><span class="pinned-chip-title">${title}</span>`;
+  chip.addEventListener("click", () => void navigateTo(noteRoute(note.relPath)));
+  return chip;
+}
+
+function noPinnedNotes(): HTMLElement {
+  const area = element("section", { class: "dashboard-section pinned-empty-section" });
+  area.innerHTML = [
+    `<h2 class="dashboard-section-title">${renderDashboardIcon("pinned")}${messageHtml("home.pinnedTitle")}</h2>`,
+    `<p class="dashboard-empty-compact"><strong>${messageHtml("home.noFavoritesTitle")}</strong> <span>${messageHtml("home.noFavoritesBody")}</span></p>`,
+  ].join("");
+  return area;
+}
+
+function noteArea({ name, title, first, rest, total, buildRow }: NoteArea): HTMLElement {
+  const heading = element("h2", { class: "dashboard-section-title" }, title);
+  const header = element("div", { class: "dashboard-section-header" }, heading);
+  const list = element(
+    "div",
+    { class: "dashboard-list", id: `${name}List` },
+    ...first.map(buildRow),
+  );
+  if (total > first.length) {
+    const button = showMoreButton({ class: "dashboard-show-more", id: `${name}ShowMore` }, total);
+    header.append(button);
+    bindShowMore(button, {
+      list,
+      rest,
+      total,
+      build: buildRow,
+      scroller: list,
+      onToggle: (isOpen) =>
+        isOpen
+          ? fitNoteListHeight(list, total, MOST_VISIBLE_ROWS)
+          : fitNoteListHeight(list, first.length),
+    });
+  }
+  return element(
+    "section",
+    { class: `dashboard-section ${name}`, id: `${name}Section` },
+    header,
+    list,
+  );
+}
+
+/** Limits a list with more rows than may be seen at once; it scrolls then. */
+function fitNoteListHeight(
+  list: HTMLElement | null,
+  totalRows: number,
+  maxVisibleRows = totalRows,
+): void {
+  if (!list) return;
+  const row = list.querySelector(".dashboard-row");
+  const isLong = row !== null && totalRows > maxVisibleRows;
+  list.classList.toggle("is-scrolling", isLong);
+  list.style.maxHeight = isLong ? `${row.getBoundingClientRect().height * maxVisibleRows}px` : "";
 }

@@ -12,9 +12,9 @@ import type {
   CareNoteEntry,
   KnowledgeCareViewModel,
 } from "../common/knowledge-care-data";
-import { design4Hero, design4Icon, withDesign4Icon } from "./hero-design4";
 import { calculateKnowledgeHealthScore, drawKnowledgeCare } from "./knowledge-care";
-import { openNote } from "./note-entry";
+import { openNote } from "./note-rows";
+import { design4Hero, design4Icon, withDesign4Icon } from "./page-parts";
 import { replaceContent } from "./replace-content";
 
 type Icon = keyof typeof D4_ICONS;

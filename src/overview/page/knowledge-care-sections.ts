@@ -12,7 +12,7 @@ import type {
   KnowledgeCareViewModel,
 } from "../common/knowledge-care-data";
 import { brokenTargetText, drawKnowledgeCare } from "./knowledge-care";
-import { openNote } from "./note-entry";
+import { openNote } from "./note-rows";
 import { replaceContent } from "./replace-content";
 
 /** Markup. */

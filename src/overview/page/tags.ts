@@ -26,12 +26,9 @@ import {
   type TagEntry,
 } from "../common/tags-data";
 import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
-import { buildDashboardRow } from "./dashboard-row";
 import { noteTagLabel } from "./dashboard-texts";
-import { emptyState } from "./empty-state";
-import { noteIcon } from "./home-design2-row";
-import { elementsOf, messageHtml } from "./markup";
-import { openNote } from "./note-entry";
+import { buildDashboardRow, noteIcon, openNote } from "./note-rows";
+import { elementsOf, emptyState, messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
 import { type TagActionsLook, tagActions } from "./tag-actions";
 

@@ -9,7 +9,7 @@ import { FIRST_PORTION, fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
-import { messageHtml } from "./markup";
+import { messageHtml } from "./page-parts";
 import { whileDisabled } from "./replace-content";
 
 /** Classes and markup in which the designs differ. */

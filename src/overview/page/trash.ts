@@ -19,9 +19,15 @@ import { showQuickFeedback } from "../../frame/page/toast";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { D4_ICONS } from "../common/dashboard-icons";
-import { emptyState } from "./empty-state";
-import { design4EmptyPanel, design4Hero, design4Icon, withDesign4Icon } from "./hero-design4";
-import { elementsOf, messageHtml } from "./markup";
+import {
+  design4EmptyPanel,
+  design4Hero,
+  design4Icon,
+  elementsOf,
+  emptyState,
+  messageHtml,
+  withDesign4Icon,
+} from "./page-parts";
 import { replaceContent, whileDisabled } from "./replace-content";
 import {
   fillTrashList,
