@@ -18,6 +18,7 @@ export function applySearchFilter(body: HTMLElement, term: string, place: Search
     const own = [...card.querySelectorAll<HTMLElement>("[data-search]")];
     card.hidden = own.length > 0 && own.every((row) => row.hidden);
   }
+  if (needle !== "") for (const card of body.querySelectorAll("details")) card.open = true;
   body.querySelector(".vks-search-empty")?.remove();
   if (needle === "" || rows.some((row) => !row.hidden)) return;
   body.prepend(emptyNotice(term.trim(), needle, place));

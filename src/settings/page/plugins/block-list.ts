@@ -80,6 +80,7 @@ export function wireBlockList({ el, context, data }: PluginsPage): void {
     const saved = await attempt(vrelkaAPI.pluginsApi.setAccess({ ...rules, ...changed }));
     const failure = t("settingsWin.plugins.accessSaveFailed");
     say(el, "stPluginAccess", saved?.ok ? "" : failure, true);
+    if (saved?.ok) data.access = saved;
     return saved?.ok === true;
   };
   for (const kind of kinds) {

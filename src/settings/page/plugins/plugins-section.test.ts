@@ -24,7 +24,11 @@ const pluginsApi = {
     rules: { folders: ["Privat"], tags: [], notes: [] },
     ...{ folders: [], tags: [], totalCount: 9, blockedCount: 2 },
   }),
-  setAccess: vi.fn(async () => ({ ok: true })),
+  setAccess: vi.fn(async (rules: unknown) => ({
+    ...(await pluginsApi.getAccess()),
+    ok: true,
+    rules,
+  })),
   resources: async () => ({
     plugins: {},
     totalMB: 0,

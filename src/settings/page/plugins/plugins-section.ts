@@ -3,7 +3,11 @@ import { vrelkaAPI } from "../../../bridge/page/api";
 import { escapeHtml } from "../../../editor/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
-import type { PluginListEntry, PluginResourceReport } from "../../../plugins/common/records";
+import type {
+  PluginAccessOverview,
+  PluginListEntry,
+  PluginResourceReport,
+} from "../../../plugins/common/records";
 import { button1, group, textAction, textInput } from "../settings-controls";
 import type { RenderSection } from "../settings-section";
 import { find, mark, onClick, replaceContent } from "../settings-wiring";
@@ -30,6 +34,9 @@ const FILTERS = [
   { id: "inactive", label: "settingsWin.plugins.filterOff" },
 ] as const;
 
+/** As long as the section is open. */
+let drawn: PluginsPage | null = null;
+
 export const renderPluginsSection: RenderSection = async (
   el,
   _config,
@@ -37,10 +44,14 @@ export const renderPluginsSection: RenderSection = async (
   context,
   { isCurrent },
 ) => {
-  if (!el.hasChildNodes()) forgetMessage();
-  const data = await loadPlugins();
+  if (!el.hasChildNodes()) {
+    drawn = null;
+    forgetMessage();
+  }
+  const data = await loadPlugins(drawn?.data.access);
   if (!isCurrent()) return;
   const page: PluginsPage = { el, context, isCurrent, data };
+  drawn = page;
   replaceContent(el, sectionMarkup(page));
   wireToolbar(page);
   for (const plugin of data.listed) wireCard(page, plugin);
@@ -49,13 +60,14 @@ export const renderPluginsSection: RenderSection = async (
   followHost(page);
 };
 
-async function loadPlugins(): Promise<PluginsData> {
+/** Counting the hidden notes of a large wiki takes a while, and only this section changes the rules. */
+async function loadPlugins(knownAccess?: PluginAccessOverview): Promise<PluginsData> {
   const { pluginsApi } = vrelkaAPI;
   const { openId } = pluginsView;
   const [{ plugins }, settings, access, resources, activity] = await Promise.all([
     pluginsApi.list(),
     openId && openId !== LANGUAGES_CARD ? pluginsApi.getSettings(openId) : null,
-    pluginsApi.getAccess(),
+    knownAccess ?? pluginsApi.getAccess(),
     pluginsApi.resources(),
     pluginsApi.getActivity(),
   ]);
