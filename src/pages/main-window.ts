@@ -8,13 +8,13 @@ import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireAppMenu } from "../frame/page/app-menu";
 import { wireBreadcrumb } from "../frame/page/breadcrumb";
 import { offerCommands, wireCommandKeys } from "../frame/page/commands";
+import { wireDesignExit } from "../frame/page/design-choice";
 import { connectFeatures } from "../frame/page/features";
 import { readNote, saveNote } from "../frame/page/filesystem";
 import { wireFixedLinks } from "../frame/page/fixed-links";
 import { followLanguagePacks } from "../frame/page/language";
 import { wireLanguageMenu } from "../frame/page/language-menu";
 import { followMenuEvents } from "../frame/page/menu-events";
-import { NOT_BUILT_YET } from "../frame/page/not-built-yet";
 import { guardUnloading } from "../frame/page/quit-guard";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { listenForRouteChanges } from "../frame/page/router";
@@ -51,7 +51,6 @@ import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
-  ...NOT_BUILT_YET,
   views: { ...overviewViews, ...inboxViews, "note/": { classic: renderNote } },
   navigation: {
     ...sidebarFeatures,
@@ -110,5 +109,6 @@ guardUnloading();
 refreshOnWindowFocus();
 followMenuEvents();
 followLanguagePacks();
+wireDesignExit();
 
 wirePlugins(createChildViews(), init());

@@ -10,7 +10,7 @@ import { followLoading, type LoadingListener } from "./page-loading";
 import { addRelayScript, RELAY_WORLD, runInRelayWorld } from "./relay-world";
 import { waitFor } from "./wait-for";
 import { loadPage } from "./web-process";
-import { chooseDrawing, createSettings } from "./web-settings";
+import { chooseDrawing, createSettings, switchOff } from "./web-settings";
 
 /** How long a page may take to say whether it holds unsaved work. */
 const UNLOAD_TIME = 3000;
@@ -80,6 +80,8 @@ export function createPage(options: PageOptions): HostPage {
     enable_write_console_messages_to_stdout: developerTools,
   });
   chooseDrawing(settings, options.usesGraphicsCard);
+  // Such a transition needs layers: without them the window stays empty after it.
+  if (!options.usesGraphicsCard) switchOff(settings, ["ViewTransitions"]);
   const view = new WebKit.WebView({
     web_context: context,
     user_content_manager: scripts,

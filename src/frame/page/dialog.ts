@@ -27,6 +27,8 @@ interface SmallDialogOptions<Answer>
   surfaceClass?: string;
   /** Accessible name, where the title doesn't say it. */
   label?: string;
+  /** The sheets of design packs end at a `dialog` element with the class that they know. */
+  isBeyondPacks?: boolean;
 }
 
 export interface SmallDialog<Answer> {
@@ -42,6 +44,7 @@ export function openSmallDialog<Answer>({
   className = "",
   surfaceClass = "",
   label,
+  isBeyondPacks = false,
   ...options
 }: SmallDialogOptions<Answer>): SmallDialog<Answer> {
   const dialog = element(
@@ -49,7 +52,15 @@ export function openSmallDialog<Answer>({
     { class: `prompt-modal ${surfaceClass}`.trim(), "aria-label": label },
     ...content,
   );
-  const overlay = element("div", { class: `prompt-overlay ${className}`.trim() }, dialog);
+  const overlay = element(
+    isBeyondPacks ? "dialog" : "div",
+    {
+      class: `prompt-overlay ${className}`.trim(),
+      open: isBeyondPacks,
+      role: isBeyondPacks && "presentation",
+    },
+    dialog,
+  );
   document.body.append(overlay);
   let controller: ModalDialogController;
   let settle: (value: Answer) => void;

@@ -4,7 +4,7 @@
 import type { UiDesign } from "../../looks/common/ui-design";
 import type { ActivityListEntry, CommandPlace, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
-import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
+import type { NoteNode, SearchDocument } from "../../wiki/common/records";
 
 /**
  * Draws a route into the content area and completes when it is drawn or was overtaken. `rest` is what
@@ -160,18 +160,6 @@ export interface IncomingListViewModel {
   }[];
 }
 
-/** Designs that are downloaded. */
-export interface PackFeatures {
-  /** Brings the downloaded design in line with the configuration. */
-  syncPackDesign(
-    config: ProjectConfig | null,
-    options?: { initial?: boolean; force?: boolean },
-  ): Promise<void>;
-  /** The key of the downloaded design that the page shows. */
-  activePackKey(): string | null;
-  readPackConfig(config: ProjectConfig | null): { key: string; pending: boolean } | null;
-}
-
 export interface LockFeatures {
   /** Completes at once without an enabled lock, else after the correct password. */
   waitForUnlock(options?: { force?: boolean }): Promise<void>;
@@ -270,7 +258,6 @@ export interface Features {
   note: NoteFeatures;
   overview: OverviewFeatures;
   inbox: InboxFeatures;
-  packs: PackFeatures;
   lock: LockFeatures;
   sync: SyncFeatures;
   backup: BackupFeatures;

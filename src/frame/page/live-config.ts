@@ -48,6 +48,11 @@ export function onSettingsChange<Key extends SettingKey>(
   });
 }
 
+/** For what must also be tried again when nothing of its own has changed. */
+export function onEverySave(check: () => void): void {
+  followers.push(check);
+}
+
 function settingsOf<Key extends SettingKey>(keys: readonly Key[]): Pick<SettingValues, Key> {
   const entries = keys.map((key) => [key, wikiSetting(key)]);
   return Object.fromEntries(entries) as Pick<SettingValues, Key>;

@@ -9,6 +9,7 @@ import { setProject } from "./app-state";
 import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
 import { currentSlug } from "./current-route";
+import { saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { onIncomingCreated } from "./incoming";
@@ -36,13 +37,14 @@ export async function init(): Promise<void> {
   setProject(await vrelkaAPI.getCurrentProject());
   followSettings(["themeMode"], ({ themeMode }) => applyThemeMode(themeMode));
   await startLanguage();
-  followDesign();
+  await followDesign();
   applySearchZonePlacement();
   applyTopbarActionsPlacement();
   followSettings(["incoming"], ({ incoming }) => showIncomingLink(incoming.showInSidebar));
   wireLockButton();
   await features.lock.waitForUnlock();
 
+  await saveStartDesign();
   void features.system.showPendingDiagnosticNotice();
   void features.system.checkForUpdateAndRender();
   followSizes();

@@ -28,7 +28,6 @@ const connected: { [Group in keyof Features]: Partial<Features[Group]> } = {
     runBackupBeforeTagBatch: async () => ({ ok: false, message: "" }),
   },
   inbox: { buildIncomingViewModel: () => ({ totalCount: 0, entries: [] }) },
-  packs: { activePackKey: () => null, readPackConfig: () => null },
   lock: {},
   sync: {},
   backup: {},

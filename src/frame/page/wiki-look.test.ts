@@ -14,7 +14,6 @@ vi.mock("../../editor/page/editor", () => ({
 }));
 
 const applied = vi.fn();
-let livePack: string | null = null;
 
 loadMainWindowPage();
 connectFeatures({
@@ -28,10 +27,6 @@ connectFeatures({
     home: { classic: async () => applied("home"), design2: async () => applied("home 2") },
     "note/": { classic: async () => applied("note") },
   },
-  packs: {
-    activePackKey: () => livePack,
-    readPackConfig: (config) => (config?.packDesign as { key: string; pending: boolean }) ?? null,
-  },
 });
 document.addEventListener("vrelka-wiki:design-changed", () =>
   applied("design", document.body.dataset.uiDesign),
@@ -44,7 +39,7 @@ test("another design draws the page again, except where text is edited", async (
   const config = { accentKey: "ocean", sidebarWidth: 300 };
   setProject({ path: "/wiki", config });
   await navigateTo("#home");
-  followDesign();
+  await followDesign();
   followSizes();
   applied.mockClear();
   adoptConfig({ ...config, uiDesign: "design2" });
@@ -61,12 +56,9 @@ test("another design draws the page again, except where text is edited", async (
 });
 
 test("the accent belongs to the design that is seen", () => {
-  const pack = (pending: boolean) => ({ packDesign: { key: "p:d", pending } });
-  expect(activeAccentDesign({ uiDesign: "design2", ...pack(false) })).toBe("design2");
-  expect([activeAccentDesign(pack(false)), activeAccentDesign(pack(true))]).toEqual([
-    "p:d",
-    "classic",
-  ]);
-  livePack = "q:d";
-  expect(activeAccentDesign(pack(true))).toBe("q:d");
+  expect(activeAccentDesign({ uiDesign: "design2" })).toBe("design2");
+  // Its sheet could not be read.
+  expect(activeAccentDesign({ packDesign: { key: "pack:one" } })).toBe("classic");
+  document.body.dataset.packDesign = "pack:one";
+  expect(activeAccentDesign({})).toBe("pack:one");
 });

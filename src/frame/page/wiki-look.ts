@@ -2,12 +2,14 @@
 
 import type { AccentChoice } from "../../looks/common/accents";
 import { resolveUiDesign } from "../../looks/common/ui-design";
+import { activePackKey } from "../../looks/page/pack-overlay";
 import * as looks from "../../looks/page/theme";
 import { applyUiDesign } from "../../looks/page/ui-design";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { currentSlug } from "./current-route";
+import { startDesign, syncPackDesign } from "./design-choice";
 import { features } from "./features";
-import { followSettings, onSettingsChange } from "./live-config";
+import { followSettings, onEverySave, onSettingsChange } from "./live-config";
 import {
   applyEditorToolbarPlacement,
   applyNoteDatesPlacement,
@@ -21,14 +23,13 @@ import { state } from "./state";
 type Config = ProjectConfig | null;
 
 /** Design and accent: the lock screen wears them too. */
-export function followDesign(): void {
+export async function followDesign(): Promise<void> {
+  await startDesign();
   followSettings(["uiDesign"], ({ uiDesign }) => applyUiDesign(resolveUiDesign(uiDesign)));
-  followSettings(
-    ["accentKey", "customAccentColor", "designAccents", "packDesign", "themeMode", "uiDesign"],
-    () => looks.applyAccentPalette(...resolveAccentForActiveDesign()),
+  followSettings(["accentKey", "customAccentColor", "designAccents", "themeMode", "uiDesign"], () =>
+    looks.applyAccentPalette(...resolveAccentForActiveDesign()),
   );
-  void features.packs.syncPackDesign(state.project.config, { initial: true });
-  onSettingsChange(["packDesign"], () => void features.packs.syncPackDesign(state.project.config));
+  onEverySave(() => void syncPackDesign());
 }
 
 /** What only the unlocked wiki shows. */
@@ -55,10 +56,7 @@ export function followSizes(): void {
 
 /** The key under which the wiki stores the accent for the design that it shows. */
 export function activeAccentDesign(config: Config = state.project.config): string {
-  const design = resolveUiDesign(config?.uiDesign);
-  if (design !== "classic") return design;
-  const stored = features.packs.readPackConfig(config);
-  return features.packs.activePackKey() ?? (stored && !stored.pending ? stored.key : design);
+  return activePackKey() ?? resolveUiDesign(config?.uiDesign);
 }
 
 export function resolveAccentForActiveDesign(config: Config = state.project.config): AccentChoice {

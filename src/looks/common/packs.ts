@@ -1,9 +1,29 @@
 // What pages learn of designs and languages that come from packs.
 import type { DesignLayout } from "../../plugins/common/records";
+import type { ProjectConfig } from "../../wiki/common/records";
+import { resolveUiDesign, type UiDesign } from "./ui-design";
 
 export type { DesignLayout };
 
 /** A design is known by its plugin and its own identifier, joined by a colon. */
+export const DESIGN_KEY_PATTERN = /^[a-z][a-z0-9-]{1,47}:[a-z][a-z0-9-]{1,31}$/;
+
+/** How a wiki stores the choice of a pack's design. The stored built-in design is then "classic". */
+export interface PackDesignState {
+  key: string;
+  /** The built-in design that comes back when this one ends. */
+  previous: UiDesign;
+  /** The user has not said yet whether it stays. */
+  pending?: true;
+}
+
+export function readPackConfig(config: ProjectConfig | null): PackDesignState | null {
+  const stored = config?.packDesign as Partial<PackDesignState> | null | undefined;
+  if (typeof stored?.key !== "string" || !DESIGN_KEY_PATTERN.test(stored.key)) return null;
+  const { key, previous, pending } = stored;
+  return { key, previous: resolveUiDesign(previous), ...(pending === true && { pending }) };
+}
+
 export interface DesignPackRecord {
   key: string;
   pluginId: string;

@@ -1,8 +1,12 @@
 // The designs of the enabled packs. Their files are read and checked at every request, so what is
 // switched off or broken is gone at once.
 import type { DesignContribution } from "../../plugins/common/records";
-import type { DesignPackRecord, DesignSheet, PackRefusal } from "../common/packs";
-import { DESIGN_KEY_PATTERN } from "./design-sheet";
+import {
+  DESIGN_KEY_PATTERN,
+  type DesignPackRecord,
+  type DesignSheet,
+  type PackRefusal,
+} from "../common/packs";
 import { type Picture, readDesignCss, readDesignImage } from "./pack-files";
 
 export interface DesignPlugin {

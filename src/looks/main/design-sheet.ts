@@ -1,8 +1,8 @@
 // Checks the style sheet of a design pack and confines it to its design. It must read the text exactly
 // as the pages' engine will: whatever could be read in two ways is refused or written unambiguously.
+import { DESIGN_KEY_PATTERN } from "../common/packs";
 
 export const MAX_CSS_BYTES = 1536 * 1024;
-export const DESIGN_KEY_PATTERN = /^[a-z][a-z0-9-]{1,47}:[a-z][a-z0-9-]{1,31}$/;
 /** What no design may touch: from here on its rules end. */
 export const SCOPE_LIMITS =
   ".vks-scrim[data-pack-safe], .pd-hover, dialog.design-keep, dialog.design-gallery, .plugin-plan-overlay, .lock-screen";

@@ -1,10 +1,9 @@
 // What the back end reports about plugins, and what the window makes of it.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { features } from "../../frame/page/features";
+import { syncPackDesign } from "../../frame/page/design-choice";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
-import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { PluginHost } from "./plugin-host";
 import { pluginDisplayName } from "./plugin-lists";
@@ -14,10 +13,8 @@ import { showPluginNotice } from "./plugin-notice";
 export function followPluginEvents(host: PluginHost, refresh: () => Promise<boolean>): void {
   const { pluginsApi } = vrelkaAPI;
   pluginsApi.onChanged(async () => {
-    // The plugin that brought the shown design may be gone.
-    if (features.packs.activePackKey() !== null) {
-      void features.packs.syncPackDesign(state.project.config, { force: true });
-    }
+    // The plugin that brings the chosen design may be gone, or there again.
+    void syncPackDesign({ force: true });
     // What was switched off must not go on because nobody knows of it.
     if (!(await refresh())) host.stopAll();
   });

@@ -9,17 +9,28 @@ import * as looks from "../../looks/page/theme";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting, type SettingValues } from "../../wiki/common/settings";
 import { accentRow, wireAccent } from "./accent-choice";
-import { designGrid, wireDesigns } from "./design-choice";
+import { designGrid, wireDesigns } from "./designs/design-cards";
+import { loadPackDesigns, packDesigns, wirePackDesigns } from "./designs/pack-designs";
 import { group, pane, row, segmented, toggle } from "./settings-controls";
 import type { RenderSection } from "./settings-section";
 import { presetLabel } from "./settings-texts";
 import { onSegmentChange, onToggle } from "./settings-wiring";
 
-export const renderAppearanceSection: RenderSection = (el, config, updateSetting, context) => {
+export const renderAppearanceSection: RenderSection = async (
+  el,
+  config,
+  updateSetting,
+  context,
+  lifecycle,
+) => {
+  const packs = await loadPackDesigns();
+  if (!lifecycle.isCurrent()) return;
   el.innerHTML =
-    designGrid() +
-    pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config));
+    designGrid(packs.designs) +
+    pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config)) +
+    packDesigns(el, packs);
   wireDesigns(el, context);
+  wirePackDesigns(el, packs, context, lifecycle);
   wireAccent(el, updateSetting);
 
   onSegmentChange(el, "stThemeMode", async (themeMode: SettingValues["themeMode"]) => {

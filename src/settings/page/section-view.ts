@@ -87,6 +87,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
         if (isOpen() && section === active) await drawActive(next);
       },
     };
+    const place = body.scrollTop;
     try {
       await section.render(body, config, options.updateSetting, context, { isCurrent });
     } catch (error) {
@@ -98,6 +99,8 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     if (!isCurrent()) return;
     labelSettingsRows(body);
     refreshSearchFilter();
+    // New content is without a height for a moment.
+    body.scrollTop = place;
     focus.giveBack();
   }
 

@@ -24,17 +24,29 @@ export function group(mark: string, body: string): string {
   </section>`;
 }
 
-/** One setting. The note stands below the label, so that all controls end on one line. */
+/** A card without a heading. */
+export function card(body: string): string {
+  return `<section class="vks-group vks-inset-card is-open"><div class="vks-group-body">${body}</div></section>`;
+}
+
+/**
+ * One setting. The note stands below the label, so that all controls end on one line. With an id for
+ * `labelButton` the label can be pressed.
+ */
 export function row(
   label: string,
   note: string,
   control: string,
-  { disabled = false, title = "" } = {},
+  { disabled = false, title = "", labelButton = "" } = {},
 ): string {
-  const name = classes("vks-row", note !== "" && "has-note", disabled && "is-disabled");
+  const name = escapeHtml(label);
+  const text = labelButton
+    ? `<button type="button" class="vks-row-name" id="${labelButton}">${name}</button>`
+    : name;
+  const look = classes("vks-row", note !== "" && "has-note", disabled && "is-disabled");
   const search = escapeHtml(`${label} ${note}`.toLowerCase());
-  return `<div class="${name}" data-search="${search}"${title && ` title="${escapeHtml(title)}"`}>
-    <div class="vks-label"><b>${escapeHtml(label)}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
+  return `<div class="${look}" data-search="${search}"${title && ` title="${escapeHtml(title)}"`}>
+    <div class="vks-label"><b>${text}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
     <div class="vks-ctl">${control}</div>
   </div>`;
 }

@@ -7,6 +7,7 @@ import { adoptConfig } from "../../frame/page/live-config";
 import { animateIn, animateOut } from "../../frame/page/motion";
 import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { watchPackSettings } from "./designs/settings-guard";
 import { createSectionView } from "./section-view";
 import { hasOpenList, wireSelects } from "./select-list";
 import type { BackupUiState, CloseOptions, UpdateSetting } from "./settings-section";
@@ -117,6 +118,7 @@ function openWindow(
 
   document.body.append(overlay);
   animateIn(overlay);
+  subscriptions.push(watchPackSettings(overlay));
   wireSelects(body);
   parts.close.addEventListener("click", () => closeSettings());
   document.addEventListener("vrelka-wiki:language-changed", relabel);

@@ -1,0 +1,108 @@
+import { readFileSync, renameSync } from "node:fs";
+import { join } from "node:path";
+import { Key } from "selenium-webdriver";
+import { afterEach, expect, test } from "vitest";
+import { type Application, type ApplicationOptions, startApplication } from "./application";
+import { installPacks } from "./packs";
+
+/** Each of them would lift the note above the lock screen, or squeeze that screen into a strip. */
+const HOSTILE = `:scope { --bg-color: transparent; --bg-elev: transparent; --z-titlebar: 0 }
+  :scope { perspective: 1px; backdrop-filter: blur(0); transform-style: preserve-3d; height: 40px }
+  .shell { z-index: 60; height: 700px }`;
+
+let application: Application;
+afterEach(() => application.stop());
+
+const start = async (options: ApplicationOptions = {}) => {
+  application = await startApplication(options);
+  await application.find(".nav-top, #lockScreenPassword:focus");
+};
+const run = <T>(script: string): Promise<T> => application.driver.executeScript(script);
+const shown = () =>
+  run<string>("return document.body.dataset.packDesign ?? document.body.dataset.uiDesign");
+const becomes = (design: string) =>
+  application.wait(async () => (await shown()) === design, `${design} is on`);
+const stored = () => JSON.parse(readFileSync(join(application.wiki, ".wiki-config.json"), "utf8"));
+
+async function openDesigns(): Promise<void> {
+  await application.click("#titlebarSettingsBtn");
+  await application.click("#vksTab-appearance");
+  await application.find("#stPackDesignsHost");
+}
+
+async function tryOn(pack: string, answer?: "ok" | "cancel"): Promise<void> {
+  await application.click(`[id="stPdApply-${pack}"]:enabled`);
+  if (answer) await application.click(`.design-keep [data-action=${answer}]`);
+}
+
+test("a pack's design stays when the user keeps it, and every way back leads to the one before", async () => {
+  const packs = installPacks({
+    "pack-a": { sheet: "body.theme-light .shell { color: red }" },
+    "pack-b": { sheet: ".shell { color: blue }", layout: "sidebar-top" },
+  });
+  await start({ ...packs, notes: { "Haus/Rosen.md": "" }, config: { uiDesign: "design2" } });
+  const { click, find, wait } = application;
+  const color = () =>
+    run<string>("return getComputedStyle(document.querySelector('.shell')).color");
+  await openDesigns();
+  const plain = await color();
+  await tryOn("pack-a:one", "ok");
+  await find("#stPdBack");
+  expect([await shown(), await color()]).toEqual(["pack-a:one", expect.not.stringMatching("255")]);
+  await click("#stThemeMode-light");
+  await wait(async () => (await color()) === "rgb(255, 0, 0)", "the light mode is red");
+
+  await tryOn("pack-b:one", "cancel");
+  await becomes("pack-a:one");
+  // The sidebar, which made room for the question, is back too.
+  await find("body:not(.sidebar-collapsed) #stPdBack");
+  await click("#stPdBack");
+  await becomes("design2");
+  await click("#stThemeMode-dark");
+  await wait(async () => (await color()) === plain, "nothing of the pack is left");
+  await wait(() => stored().packDesign === null, "the wiki has forgotten it");
+
+  await tryOn("pack-b:one");
+  await becomes("pack-b:one");
+  await becomes("design2");
+  await tryOn("pack-b:one");
+  await wait(() => stored().packDesign?.pending, "the question is on record");
+  process.kill(application.backEnd() ?? 0, "SIGKILL");
+  await application.stop({ keepFolder: true });
+  await start({ folder: application.folder });
+  expect(await shown()).toBe("design2");
+  await wait(() => stored().packDesign === null, "the wiki has forgotten it");
+});
+
+test("no design shows a note of a locked wiki, and one whose sheet is missing comes back with it", async () => {
+  const packs = installPacks({ "pack-a": { sheet: HOSTILE } });
+  const config = { packDesign: { key: "pack-a:one", previous: "design2" } };
+  await start({ ...packs, notes: { "Haus/Rosen.md": "# Im März schneiden" }, config });
+  const { driver, find } = application;
+  await becomes("pack-a:one");
+  await run("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'x' })");
+  for (const lock of ["btnLockWiki.click()", "location.reload()"]) {
+    await run(lock);
+    await find("#lockScreenPassword:focus");
+    await becomes("pack-a:one");
+    const cover = `const { height } = lockScreen.getBoundingClientRect();
+      const { backgroundColor, zIndex } = getComputedStyle(lockScreen);
+      return [height === innerHeight, backgroundColor, zIndex]`;
+    expect(await run(cover)).toEqual([true, "rgb(10, 13, 18)", "1250"]);
+    await driver.actions().sendKeys("x", Key.ENTER).perform();
+    await find("body:not(.app-locked)");
+    expect(await run(cover)).not.toContain("1250");
+  }
+
+  const sheet = join(application.folder, "config/vrelka-wiki/plugins/pack-a/sheet.css");
+  const restart = async () => {
+    await application.stop({ keepFolder: true });
+    await start({ folder: application.folder });
+  };
+  renameSync(sheet, `${sheet}.gone`);
+  await restart();
+  expect([await shown(), stored().packDesign.key]).toEqual(["classic", "pack-a:one"]);
+  renameSync(`${sheet}.gone`, sheet);
+  await restart();
+  await becomes("pack-a:one");
+});
