@@ -162,7 +162,7 @@ function drawTask(task) {
   });
   box.setAttribute("aria-keyshortcuts", "Enter D");
   const open = button(
-    { className: "text", tabIndex: -1, title: t("openNote"), onclick: () => openNote(task) },
+    { className: "text", tabIndex: -1, onclick: () => openNote(task) },
     make("span", {}, readable(text) || "…"),
     make("small", {}, [noteTitle, category].filter(Boolean).join(" · ")),
   );

@@ -75,3 +75,29 @@ test("a new task follows the tasks at the end of a note, and stands apart from o
     expect(applyAction({ ...action, changes }, body)).toEqual({ ok: true, after });
   }
 });
+
+test("plain text holds what a reader sees of a note, and its code as it is written", () => {
+  const { plainText } = load("export-text/plain-text.js", "plainText");
+  const cases = [
+    [
+      "# Rosen #\n\n**Sorten:** *rot*, ~~gelb~~, ==weiß== & __alt__",
+      "Rosen\n\nSorten: rot, gelb, weiß & alt",
+    ],
+    ["- [ ] a\n- [x] b\n* c\n  1. d", "☐ a\n☑ b\n- c\n  1. d"],
+    ["[[Haus/Rosen|Beet]] und [[Tulpen]], ![Bild](a.png)", "Beet und Tulpen, Bild"],
+    [
+      "[Gärtner](https://example.org/a_b_c) <https://example.org>",
+      "Gärtner (https://example.org/a_b_c) https://example.org",
+    ],
+    ["| A | B |\n|---|:-:|\n| `a\\|b` | 2 |", "A\tB\na|b\t2"],
+    [
+      "> [!tip] Rat\n> 3 < 4 &lt; 5, snake_case_name, 2 * 3 * 4",
+      "Rat\n3 < 4 < 5, snake_case_name, 2 * 3 * 4",
+    ],
+    ["Mit `**Code**` und \\*Stern\\*", "Mit **Code** und *Stern*"],
+    ["````js\n# x\n```\n**y**\n````\n**z**", "# x\n```\n**y**\nz"],
+    ["```kanban\n## Zu tun\n- [ ] a\n```\n## Ende", "Zu tun\n☐ a\nEnde"],
+    ["---\nText\n---\nmehr", "Text\n\nmehr"],
+  ];
+  for (const [markdown, text] of cases) expect(plainText(markdown)).toBe(`${text}\n`);
+});

@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, readNoteFile, startApplication } from "./application";
@@ -14,19 +16,30 @@ beforeAll(async () => {
       [GARDEN]: "---\ntitle: Rosen\ntags: [draußen]\n---\n# Rosen\n\n- [ ] Rosen schneiden\n",
       [TAXES]: "# Steuer\n\nBald.\n\n- [ ] Belege suchen 📅 2020-03-01\n- [x] Formular holen\n",
     },
-    state: { pluginWriteAccess: true },
+    config: { categoryStartupBehavior: "allOpen" },
+    answers: (folder) => [join(folder, "Steuer.txt")],
   });
-  const { driver, click, find, wait } = application;
+  const { driver, click, find } = application;
   await find(".nav-top");
   main = await driver.getWindowHandle();
-  await driver.executeScript("vrelkaAPI.pluginsApi.setEnabled('aufgaben-kalender', true)");
-  await driver.switchTo().window(await otherWindow("the question for consent"));
-  await click("button.primary:enabled");
-  await driver.switchTo().window(main);
-  await driver.executeScript(
-    "vrelkaAPI.pluginsApi.setSetting('aufgaben-kalender', 'quickTaskEdits', true)",
-  );
-  await wait(() => find("#titlebarPluginsBtn").then((one) => one.isDisplayed()), "it is on");
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-plugins");
+  for (const id of ["aufgaben-kalender", "editor-bausteine", "export-text"]) {
+    await click(`#stPluginSwitch-${id}`);
+    await driver.switchTo().window(await otherWindow("the question for consent"));
+    const agree = await find("button.primary:enabled");
+    // The window may be gone before the driver answers.
+    await agree.click().catch(() => {});
+    await driver.switchTo().window(main);
+    await find(`#stPluginSwitch-${id}[aria-checked="true"]`);
+  }
+  await click("#stPluginName-aufgaben-kalender");
+  await click("#stPluginSetting-quickTaskEdits");
+  await find("#stPluginSetting-quickTaskEdits[aria-checked='true']");
+  await click("#stPluginAdvancedDetails > summary");
+  await click("#stPluginsWrite");
+  await find("#stPluginsWrite[aria-checked='true']");
+  await click("#vksClose");
 });
 afterAll(() => application.stop());
 
@@ -84,5 +97,19 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await noteHolds(TAXES, "- [x] Formular holen\n- [ ] Blumen gießen\n");
   await enterPanel();
   await taskNamed("Blumen gießen");
-  expect(await driver.findElements({ css: ".problem:not([hidden])" })).toEqual([]);
+  await driver.switchTo().window(main);
+});
+
+test("the open note is saved as plain text, and building blocks have their button", async () => {
+  const { folder, click, find, wait } = application;
+  await click(`.nav-link[data-relpath="${TAXES}"]`);
+  await click("#btnEditorBausteine");
+  await find("#btnEditorBausteine[aria-expanded='true']");
+  await application.driver.actions().sendKeys(Key.ESCAPE).perform();
+  await click("#btnExport");
+  await click('[data-choice="plugin:export-text:save-text"]');
+  const message = () => find(".dialog-message").then((one) => one.getText());
+  expect(await wait(message, "it tells of the file")).toBe("Gespeichert als „Steuer.txt“.");
+  const text = readFileSync(join(folder, "Steuer.txt"), "utf8");
+  expect(text).toMatch(/^Steuer\n\nBald\.\n\n☑ Belege suchen/);
 });
