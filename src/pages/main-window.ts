@@ -34,9 +34,7 @@ import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
-import { wireSplitResizer } from "../note/page/split-resizer";
 import { showTemplatePickerModal } from "../note/page/template-picker";
-import { applyViewMode } from "../note/page/view-mode";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
 import { pluginFeatures, wirePlugins } from "../plugins/page/plugin-wiring";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
@@ -58,8 +56,6 @@ connectFeatures({
   },
   note: {
     saveTextElsewhere: saveShownTextElsewhere,
-    applyViewMode,
-    wireSplitResizer,
     archiveNoteFlow,
     restoreNoteFlow,
     createNoteInSubCategory,

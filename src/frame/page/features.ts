@@ -1,6 +1,5 @@
 // Everything that the frame and the features call across their borders. The composition root connects
 // all of it once; what it forgets does not compile.
-
 import type { UiDesign } from "../../looks/common/ui-design";
 import type { ActivityListEntry, CommandPlace, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
@@ -116,9 +115,6 @@ export type TemplateChoice = NoteTemplate | { none: true };
 export interface NoteFeatures {
   /** For text that the shown note's file can't take; answers whether it is on disk now. */
   saveTextElsewhere(): Promise<boolean>;
-  applyViewMode(): void;
-  /** For every page that has just built an editor beside a preview. */
-  wireSplitResizer(): void;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;
   /** Null when the user cancels. */
   showTemplatePickerModal(options?: { allowNone?: boolean }): Promise<TemplateChoice | null>;

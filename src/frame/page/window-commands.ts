@@ -12,7 +12,6 @@ import { closeCommandPalette, isCommandPaletteOpen } from "./command-palette-ui"
 import type { Command, SheetRow, SheetSection } from "./commands";
 import { shownDraftId } from "./current-route";
 import { features } from "./features";
-import { cycleViewMode, isFocusMode, showsOpenNote, toggleFocusMode } from "./focus-mode";
 import { jumpToAdjacentNote, openQuickAccessSlot } from "./note-jumps";
 import { openPalette } from "./palette-commands";
 import { activeUiDesign } from "./render";
@@ -22,6 +21,7 @@ import { isFocusModeShortcutBlocked, isQuickAccessShortcutBlocked } from "./shor
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
 import { els } from "./state";
 import { isTextEntryFocused, storeTypedField } from "./text-entry";
+import { cycleViewMode, isFocusMode, showsOpenNote, toggleFocusMode } from "./view-mode";
 
 export const WINDOW_COMMANDS: readonly Command[] = [
   {

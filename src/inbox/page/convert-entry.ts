@@ -1,12 +1,23 @@
-// Leads from an entry of the inbox to the draft of a note.
+// Leads from an entry of the inbox to the draft of a note: a new one, or one that is extended.
 import { currentSlug } from "../../frame/page/current-route";
-import { showMessageDialog } from "../../frame/page/dialog";
+import {
+  closeManagedDialogs,
+  dialogButton,
+  openSmallDialog,
+  showMessageDialog,
+} from "../../frame/page/dialog";
+import { element } from "../../frame/page/element";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { features } from "../../frame/page/features";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { incomingDraftRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
-import { setIncomingNoteDraft } from "../../frame/page/state";
+import {
+  type IncomingProcessing,
+  setIncomingNoteDraft,
+  setIncomingProcessing,
+  state,
+} from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry } from "../common/records";
 import { incomingType } from "./incoming-data";
@@ -16,7 +27,10 @@ import {
   prepareIncomingAppendDraft,
   prepareIncomingNoteDraft,
 } from "./incoming-drafts";
-import { showIncomingProcessDialog } from "./process-dialog";
+
+type Mode = IncomingProcessing["mode"];
+
+const OVERLAY = "incoming-process-overlay";
 
 /** Asks what is to become of the entry. */
 export async function convertEntry(entry: IncomingEntry): Promise<void> {
@@ -61,4 +75,50 @@ async function openDraft(prepare: () => Promise<NoteDraft>): Promise<void> {
     const title = t("incomingView.processDraftErrorTitle");
     await showFailure(title, error, t("incomingView.processDraftErrorMsg"));
   }
+}
+
+/** Null when the user cancels. The choice is offered again for the same entry. */
+function showIncomingProcessDialog(entry: IncomingEntry): Promise<Mode | null> {
+  closeManagedDialogs(`.${OVERLAY}`, { restoreFocus: false });
+  const incomingId = String(entry.id ?? "");
+  const canAppend = incomingType(entry) === "image";
+  const last = state.incomingProcessing;
+  const preselected =
+    canAppend && last?.incomingId === incomingId ? last.mode : ("new-note" as Mode);
+
+  const option = (mode: Mode, label: string) => {
+    const radio = element("input", { type: "radio", name: "incomingProcessMode", value: mode });
+    radio.checked = mode === preselected;
+    return { radio, label: element("label", { class: "incoming-process-option" }, radio, label) };
+  };
+  const options = [option("new-note", t("incomingView.processOptionNewNote"))];
+  if (canAppend) options.push(option("append-note", t("incomingView.processOptionAppendNote")));
+  const title = t("incomingView.processIncomingTitle");
+  const group = element(
+    "div",
+    { class: "incoming-process-options", role: "radiogroup", "aria-label": title },
+    ...options.map(({ label }) => label),
+  );
+  const cancel = dialogButton("cancel", t("common.cancel"));
+  const next = dialogButton("ok", t("dialog.next"), "primary");
+  const { answer, answered } = openSmallDialog<Mode | null>({
+    content: [
+      element("div", { class: "prompt-title" }, title),
+      group,
+      element("div", { class: "prompt-actions" }, cancel, next),
+    ],
+    dismissed: null,
+    className: OVERLAY,
+    initialFocus: options.find(({ radio }) => radio.checked)?.radio,
+    primaryAction: next,
+    enterActivatesPrimary: true,
+  });
+  cancel.addEventListener("click", () => answer(null));
+  next.addEventListener("click", () => {
+    const appends = options.some(({ radio }) => radio.checked && radio.value === "append-note");
+    const mode = appends ? "append-note" : "new-note";
+    setIncomingProcessing({ incomingId, mode });
+    answer(mode);
+  });
+  return answered;
 }

@@ -11,7 +11,6 @@ import { incomingRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { setIncomingNoteDraft } from "../../frame/page/state";
 import { getLanguage, t } from "../../i18n/page/i18n";
-import { showDraftStatus } from "./draft-status";
 import {
   incomingDraftSaveInProgress,
   incomingDraftSourceLabel,
@@ -19,7 +18,7 @@ import {
   prepareIncomingNoteDraft,
 } from "./incoming-drafts";
 import { sourceFact } from "./incoming-entry";
-import { saveIncomingNoteDraft } from "./save-draft";
+import { saveIncomingNoteDraft, showDraftStatus } from "./save-draft";
 import { showTextPage, showTextPageFailure, type TextPage } from "./text-page";
 
 interface ShownDraft {

@@ -1,11 +1,10 @@
 // What the inbox gives to the main window.
 import type { Features, InboxFeatures } from "../../frame/page/features";
 import { renderIncomingNoteDraft } from "./draft-page";
-import { renderIncoming } from "./incoming-classic";
 import { buildIncomingViewModel } from "./incoming-data";
-import { renderIncomingDesign2 } from "./incoming-design2";
 import { renderIncomingDesign4 } from "./incoming-design4";
 import { renderIncomingEntry } from "./incoming-entry";
+import { renderIncoming, renderIncomingDesign2 } from "./incoming-list";
 import { saveIncomingNoteDraft } from "./save-draft";
 
 export const inboxViews = {

@@ -1,8 +1,9 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
-import { flattenNotes, readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
+import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
 import { getIncomingImagePreview } from "../../frame/page/incoming";
 import type { PickerEntry } from "../../frame/page/picker-dialog";
-import { type IncomingNoteDraft, state } from "../../frame/page/state";
+import type { IncomingNoteDraft } from "../../frame/page/state";
+import { noteIndex } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry, IncomingSourceMetadata } from "../common/records";
 import {
@@ -150,10 +151,7 @@ export function mergeTemplateWithIncomingContent(
 
 /** The notes that an image can be appended to. */
 export function incomingAppendNoteOptions(): PickerEntry[] {
-  return flattenNotes(state.tree).map(({ relPath, name, frontmatter }) => ({
-    relPath,
-    label: String(frontmatter.title || name.replace(/\.md$/i, "")),
-  }));
+  return noteIndex().map(({ relPath, title }) => ({ relPath, label: title }));
 }
 
 export function incomingDraftSourceLabel(draft: {

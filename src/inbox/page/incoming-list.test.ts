@@ -2,8 +2,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import { renderIncoming } from "./incoming-classic";
 import { renderIncomingDesign4 } from "./incoming-design4";
+import { renderIncoming } from "./incoming-list";
 
 const { incoming } = vi.hoisted(() => {
   const incoming = { delete: vi.fn(), getImagePreview: vi.fn() };

@@ -1,16 +1,21 @@
-// The inbox as a list of rows, as the classic and the second design share it.
+// The inbox as a list of rows, in the classic and the second design; at the end, what every drawing of
+// the inbox begins and ends with.
+import { setActiveNav } from "../../frame/page/active-nav";
+import { setBreadcrumb } from "../../frame/page/breadcrumb";
+import { currentSlug } from "../../frame/page/current-route";
 import { showMessageDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatAbsoluteDate } from "../../frame/page/format";
+import { currentRender } from "../../frame/page/render";
 import { incomingRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { isInboxShown, showInboxLoading, showInboxPage, startInboxDrawing } from "./inbox-drawing";
 import { buildIncomingViewModel, type IncomingRow, incomingListIconSrc } from "./incoming-data";
 import { type BulkLook, createIncomingSelection } from "./incoming-selection";
 
-export interface IncomingListLook {
+interface IncomingListLook {
   page: string;
   buildHead(title: HTMLElement, subtitle: HTMLElement): HTMLElement[];
   section: string;
@@ -20,7 +25,7 @@ export interface IncomingListLook {
   buildRow(row: IncomingRow, dateLabel: string): HTMLElement;
 }
 
-export interface RowLook {
+interface RowLook {
   row: string;
   select: string;
   checkbox: string;
@@ -34,7 +39,60 @@ export interface RowLook {
   hasTooltips?: boolean;
 }
 
-export async function drawIncomingList(look: IncomingListLook): Promise<void> {
+let newestDrawing = 0;
+
+/** Also serves the third design and downloaded ones. */
+export const renderIncoming = (): Promise<void> =>
+  drawIncomingList({
+    page: "overview-page incoming-view",
+    buildHead: (title, subtitle) => [
+      element("header", { class: "home-header-row" }, element("div", {}, title, subtitle)),
+    ],
+    section: "dashboard-section",
+    header: "dashboard-section-header",
+    list: { id: "incomingList", class: "dashboard-list" },
+    bulk: {
+      group: "incoming-bulk-actions",
+      status: { id: "incomingSelectionStatus", class: "incoming-selection-status" },
+      button: "btn",
+      selectAllId: "btnSelectAllIncoming",
+      clearId: "btnClearIncomingSelection",
+      deleteId: "btnDeleteSelectedIncoming",
+    },
+    buildRow: (row, dateLabel) =>
+      buildIncomingRow(row, dateLabel, {
+        row: "dashboard-row incoming-row",
+        select: "incoming-row-select",
+        checkbox: "incoming-select-checkbox",
+        open: "incoming-row-open",
+        icon: "dr-icon",
+        title: "dr-title",
+        preview: "dr-excerpt",
+        type: "dr-tag",
+        date: "dr-date",
+        hasTooltips: true,
+      }),
+  });
+
+export const renderIncomingDesign2 = (): Promise<void> =>
+  drawIncomingList({
+    page: "incoming-view-d2",
+    buildHead: (title, subtitle) => [title, subtitle],
+    section: "d2-incoming-section",
+    header: "d2-incoming-section-header",
+    list: { id: "incomingListD2", class: "d2-incoming-list" },
+    bulk: {
+      group: "d2-incoming-bulk-actions",
+      status: { id: "incomingSelectionStatusD2", class: "d2-incoming-selection-status" },
+      button: "d2-incoming-action-btn",
+      selectAllId: "btnSelectAllIncomingD2",
+      clearId: "btnClearIncomingSelectionD2",
+      deleteId: "btnDeleteSelectedIncomingD2",
+    },
+    buildRow: buildIncomingRowDesign2,
+  });
+
+async function drawIncomingList(look: IncomingListLook): Promise<void> {
   const isCurrent = startInboxDrawing();
   const buildPage = (...content: HTMLElement[]) =>
     element(
@@ -91,7 +149,7 @@ export async function drawIncomingList(look: IncomingListLook): Promise<void> {
 }
 
 /** Checkbox and button are two targets; the row itself does nothing. */
-export function buildIncomingRow(
+function buildIncomingRow(
   { entry, id, title, typeLabel, preview }: IncomingRow,
   dateLabel: string,
   look: RowLook,
@@ -125,6 +183,19 @@ export function buildIncomingRow(
   );
 }
 
+const buildIncomingRowDesign2 = (row: IncomingRow, dateLabel: string): HTMLElement =>
+  buildIncomingRow(row, dateLabel, {
+    row: "d2-incoming-row",
+    select: "d2-incoming-row-select",
+    checkbox: "d2-incoming-checkbox",
+    open: "d2-incoming-open",
+    icon: "d2-incoming-icon",
+    title: "d2-incoming-title",
+    preview: "d2-incoming-excerpt",
+    type: "d2-incoming-meta",
+    date: "d2-incoming-date",
+  });
+
 function emptyState(title: string, body: string): HTMLElement {
   return element(
     "div",
@@ -142,4 +213,39 @@ function tellOfFailures(count: number): Promise<void> {
         ? t("incomingView.deleteFailuresMsgSingle")
         : t("incomingView.deleteFailuresMsgMultiple", { count }),
   });
+}
+
+export const isInboxShown = (): boolean => currentSlug() === "incoming";
+
+/** A clip that arrives draws the list anew. Answers whether this drawing is still the newest. */
+export function startInboxDrawing(): () => boolean {
+  newestDrawing += 1;
+  const drawing = newestDrawing;
+  const isCurrentRender = currentRender();
+  setBreadcrumb(t("incomingView.title"));
+  setActiveNav();
+  return () => drawing === newestDrawing && isCurrentRender() && isInboxShown();
+}
+
+/** The loading state would only flicker over a list that is there already. */
+export function showInboxLoading(page: HTMLElement): void {
+  const isShown = els.contentScroll.firstElementChild?.className === page.className;
+  if (!isShown) els.contentScroll.replaceChildren(page);
+}
+
+/** The focus stays on the same control, or on the same control of the same entry. */
+export function showInboxPage(page: HTMLElement): void {
+  const focused = document.activeElement;
+  const entry = focused?.closest<HTMLElement>("[data-incoming-id]");
+  const selector = focused?.id
+    ? `#${CSS.escape(focused.id)}`
+    : entry && `[data-incoming-id="${CSS.escape(entry.dataset.incomingId ?? "")}"]`;
+  const wasInside = els.contentScroll.contains(focused);
+  els.contentScroll.replaceChildren(page);
+  if (!wasInside || !selector || !focused) return;
+  const same = page.querySelector<HTMLElement>(selector);
+  const control = same?.matches(focused.localName)
+    ? same
+    : same?.querySelector<HTMLElement>(focused.localName);
+  control?.focus({ preventScroll: true });
 }

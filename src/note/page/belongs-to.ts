@@ -8,9 +8,10 @@ import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { state } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
+import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import { tryWriteFrontMatter } from "./front-matter-writes";
-import { type HeaderPart, noteTitle, type ShownNote } from "./shown-note";
+import type { HeaderPart, ShownNote } from "./shown-note";
 
 /** `onStored` runs after every change that is on disk. */
 export function belongsToRow(note: ShownNote, onStored: () => void): HeaderPart {

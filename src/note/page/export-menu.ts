@@ -15,11 +15,11 @@ import { chooseFromMenu } from "../../frame/page/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
 import { state } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
+import { noteIndex } from "../../frame/page/writing-page";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
 import { signedLabel } from "./button-menu";
-import { noteIndex } from "./shown-note";
 
 interface Export {
   label: MessageKey;

@@ -1,5 +1,4 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
-
 import { focusEditor, getOpenRelPath, insertAtCursor, isDirty } from "../../editor/page/editor";
 import { setTree } from "../../frame/page/app-state";
 import {
@@ -23,10 +22,10 @@ import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
 import { els, state } from "../../frame/page/state";
+import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { defaultTemplate } from "./note-templates";
-import { noteTitle } from "./shown-note";
 import { showTemplatePickerModal } from "./template-picker";
 
 /** Called once, when the page loads. Everything that offers a new note presses the hidden button. */

@@ -1,5 +1,4 @@
 // Draws the page on which one note is read and edited.
-
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   editorHasFocus,
@@ -18,24 +17,23 @@ import { focusedElement } from "../../frame/page/dialog-focus";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
 import { findNode, readNote } from "../../frame/page/filesystem";
-import { focusCurrentWritingArea, isFocusMode } from "../../frame/page/focus-mode";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
 import { activeUiDesign, currentRender } from "../../frame/page/render";
 import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { wireSplitResizer } from "../../frame/page/split-resizer";
 import { els, state } from "../../frame/page/state";
 import { showQuickFeedback } from "../../frame/page/toast";
+import { applyViewMode, focusCurrentWritingArea, isFocusMode } from "../../frame/page/view-mode";
+import { noteIndex, noteTitle } from "../../frame/page/writing-page";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
 import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
 import "./print";
-import { noteIndex, noteTitle } from "./shown-note";
-import { wireSplitResizer } from "./split-resizer";
 import { showTablePicker } from "./table-picker";
 import { saveTextElsewhere } from "./unsaved-text";
-import { applyViewMode } from "./view-mode";
 
 /** Until then the restored text in the editor has its real height. */
 const SCROLL_RESTORE_MS = 120;

@@ -7,6 +7,11 @@ import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
 import { els } from "../../frame/page/state";
 import { svgIcon } from "../../frame/page/svg-icon";
+import {
+  createTextFigures,
+  createWritingPanes,
+  type TextFigures,
+} from "../../frame/page/writing-page";
 import { applyI18n, type MessageKey, t } from "../../i18n/page/i18n";
 import { archiveButton } from "./archive-button";
 import { belongsToRow } from "./belongs-to";
@@ -18,7 +23,6 @@ import { wirePreviewActions } from "./preview-actions";
 import { createSaveState, type SaveState } from "./save-state";
 import type { HeaderPart, ShownNote } from "./shown-note";
 import { tagsField } from "./tags-field";
-import { createTextFigures, type TextFigures } from "./text-figures";
 import { titleField } from "./title-field";
 import { createToolbar } from "./toolbar";
 
@@ -40,7 +44,7 @@ export interface NotePage {
 /** `onStored` runs after the front matter was changed on disk. */
 export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
   const saveState = createSaveState(note);
-  const figures = createTextFigures();
+  const figures = createTextFigures({ withReadTime: true });
   const archive = archiveButton(note);
   const toolbar = createToolbar(archive.element);
   const header = buildHeader(note, saveState, onStored);
@@ -49,19 +53,9 @@ export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
     hidden: true,
     ...text("app.ed.invalidFrontmatterWarning"),
   });
-  const editorContainer = element("div", {
-    id: "editorContainer",
-    class: "editor-pane",
-    role: "group",
-    "aria-label": "Markdown",
-  });
-  const previewContainer = element("div", {
-    id: "previewContainer",
-    class: "preview-pane",
-    role: "region",
-    tabindex: 0,
-    ...name("app.ed.previewAria"),
-  });
+  const { split, editorContainer, previewContainer } = createWritingPanes(
+    element("aside", { id: "noteRail", class: "note-rail", ...name("app.dash.backlinksAria") }),
+  );
   wireImageDrop(editorContainer);
   wireEditorContextMenus(editorContainer, previewContainer);
   wirePreviewActions(previewContainer, note);
@@ -72,18 +66,7 @@ export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
     header.element,
     toolbar.element,
     warning,
-    element(
-      "div",
-      { id: "noteSplit", class: "note-split mode-split" },
-      editorContainer,
-      element("div", {
-        id: "splitResizer",
-        class: "split-resizer",
-        ...tooltip("editor.dragSplitResizer"),
-      }),
-      previewContainer,
-      element("aside", { id: "noteRail", class: "note-rail", ...name("app.dash.backlinksAria") }),
-    ),
+    split,
     element("div", { class: "note-bottombar" }, ...figures.elements, saveState.savedAt),
   );
   applyI18n(page);

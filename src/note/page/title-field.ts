@@ -5,8 +5,9 @@ import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
+import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
-import { type HeaderPart, noteTitle, type ShownNote } from "./shown-note";
+import type { HeaderPart, ShownNote } from "./shown-note";
 
 export function titleField(note: ShownNote): HeaderPart {
   const field = element("input", {

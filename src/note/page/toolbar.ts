@@ -1,21 +1,13 @@
 // The toolbar between the header and the text of a note.
-import { Columns2, Eye, Focus, MoveVertical, PencilLine } from "lucide-static";
+import { Focus } from "lucide-static";
 import { element } from "../../frame/page/element";
-import { setProjectSetting } from "../../frame/page/filesystem";
-import { toggleFocusMode } from "../../frame/page/focus-mode";
 import { keyNames } from "../../frame/page/key-names";
 import { svgIcon } from "../../frame/page/svg-icon";
-import { wireSyncScroll } from "../../frame/page/sync-scroll";
+import { toggleFocusMode } from "../../frame/page/view-mode";
+import { createViewControls, nameButton } from "../../frame/page/writing-page";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { wireMenuButton } from "./button-menu";
 import { DOCUMENT, HISTORY, type ToolbarCommand, WRITING } from "./toolbar-commands";
-import { wireViewToggle } from "./view-mode";
-
-const VIEWS: [mode: string, icon: string, name: MessageKey, hint: MessageKey][] = [
-  ["editor", PencilLine, "editor.viewEditorTitle", "editor.viewEditor"],
-  ["split", Columns2, "editor.viewSplitTitle", "editor.viewSplit"],
-  ["preview", Eye, "editor.viewPreviewTitle", "editor.viewPreview"],
-];
 
 export interface Toolbar {
   element: HTMLElement;
@@ -27,16 +19,8 @@ export interface Toolbar {
 export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
   const labels: (() => void)[] = [];
   const button = (command: ToolbarCommand) => commandButton(command, labels);
-  const syncScroll = button({
-    id: "btnSyncScroll",
-    icon: MoveVertical,
-    name: "editor.syncScroll",
-    run: () => {},
-  });
-  syncScroll.classList.add("icon-btn", "sync-scroll-toggle");
-  wireSyncScroll(syncScroll, (enabled) => {
-    setProjectSetting("syncScrollEnabled", enabled).catch(() => {});
-  });
+  const { toggle, syncScroll, label } = createViewControls({ isRemembered: true });
+  labels.push(label);
   const focusMode = button({
     id: "btnFocusMode",
     icon: Focus,
@@ -44,7 +28,7 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
     run: () => toggleFocusMode({ focusWorkArea: true }),
   });
   const divider = element("span", { class: "toolbar-divider", "aria-hidden": "true" });
-  const view = [viewToggle(labels), syncScroll, focusMode, divider, ...HISTORY.map(button)];
+  const view = [toggle, syncScroll, focusMode, divider, ...HISTORY.map(button)];
 
   const toolbar = element(
     "div",
@@ -94,20 +78,6 @@ function moveFocus(event: KeyboardEvent): void {
   buttons.at(next % buttons.length)?.focus();
 }
 
-function viewToggle(labels: (() => void)[]): HTMLElement {
-  const toggle = element(
-    "div",
-    { id: "viewToggle", class: "view-toggle" },
-    ...VIEWS.map(([mode, icon, name, hint]) => {
-      const button = element("button", { type: "button", "data-mode": mode }, svgIcon(icon));
-      labels.push(() => setNames(button, t(name), t(hint)));
-      return button;
-    }),
-  );
-  wireViewToggle(toggle);
-  return toggle;
-}
-
 function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLButtonElement {
   const { id, format, icon, name, hint, keys, opens, run } = command;
   const button = element(
@@ -117,11 +87,6 @@ function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLBut
   );
   if (opens) wireMenuButton(button, () => run(button), opens);
   else button.addEventListener("click", () => run(button));
-  labels.push(() => setNames(button, t(name), keys ? keyNames(keys, "+") : hint));
+  labels.push(() => nameButton(button, t(name), keys ? keyNames(keys, "+") : hint));
   return button;
-}
-
-function setNames(button: HTMLElement, name: string, hint?: string): void {
-  button.title = hint ? `${name} (${hint})` : name;
-  button.setAttribute("aria-label", name);
 }

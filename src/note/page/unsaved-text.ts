@@ -8,9 +8,10 @@ import { showFailure } from "../../frame/page/failure-dialog";
 import { writeNoteAnew } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
+import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { WrittenNote } from "../../wiki/common/records";
-import { noteTitle, type ShownNote } from "./shown-note";
+import type { ShownNote } from "./shown-note";
 
 /** Answers whether the text is on disk. In the wiki the editor goes on with it in its new note. */
 export async function saveTextElsewhere(note: ShownNote): Promise<boolean> {

@@ -1,7 +1,7 @@
 // How the editor writes and looks. Every change reaches the open note at once.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { features } from "../../frame/page/features";
 import { setViewMode, VIEW_MODES, type ViewMode } from "../../frame/page/state";
+import { applyViewMode } from "../../frame/page/view-mode";
 import { getLanguage, type MessageKey, t } from "../../i18n/page/i18n";
 import { readSetting, WIKI_SETTINGS } from "../../wiki/common/settings";
 import { onSelectChange } from "./select-list";
@@ -92,7 +92,7 @@ export const renderEditorSection: RenderSection = (el, config, updateSetting) =>
   onSelectChange(el, "stDefaultViewMode", async (viewMode: ViewMode) => {
     await updateSetting({ editor: { defaultViewMode: viewMode }, viewMode });
     setViewMode(viewMode);
-    features.note.applyViewMode();
+    applyViewMode();
   });
   for (const { id, key, apply } of switches) {
     onToggle(el, id, async (on) => {

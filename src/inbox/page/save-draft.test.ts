@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import type { NoteDraft } from "./incoming-drafts";
-import { prepareIncomingAppendDraft, prepareIncomingNoteDraft } from "./incoming-drafts";
-import { extendBody, writeDraft } from "./write-draft";
+import {
+  type NoteDraft,
+  prepareIncomingAppendDraft,
+  prepareIncomingNoteDraft,
+} from "./incoming-drafts";
+import { extendBody, writeDraft } from "./save-draft";
 
 const { fs, incoming } = vi.hoisted(() => {
   const fs = {

@@ -1,11 +1,10 @@
 // The handle between editor and preview. The wiki remembers the editor's width; a narrower window
 // gives it less without forgetting it.
-
 import { remeasureEditor } from "../../editor/page/editor";
-import { setProjectSetting } from "../../frame/page/filesystem";
-import { wikiSetting } from "../../frame/page/live-config";
-import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import { setProjectSetting } from "./filesystem";
+import { wikiSetting } from "./live-config";
+import { state } from "./state";
 
 const LEAST_PANE_WIDTH = 120;
 const STEP = 16;

@@ -1,0 +1,80 @@
+// How a text is shown while somebody works on it: editor, preview or both, and focus mode, which hides
+// everything around it.
+import { focusEditor, getOpenRelPath } from "../../editor/page/editor";
+import { t } from "../../i18n/page/i18n";
+import { setFocusMode } from "../../looks/page/theme";
+import { shownNoteRelPath } from "./current-route";
+import { focusElement } from "./dialog-focus";
+import { setProjectSetting } from "./filesystem";
+import { clampSplitEditorWidth, sharePanes } from "./split-resizer";
+import { setViewMode, state, VIEW_MODES } from "./state";
+
+/** The editor keeps its note behind other pages, where commands for it would act unseen. */
+export function showsOpenNote(): boolean {
+  const relPath = getOpenRelPath();
+  return relPath !== null && relPath === shownNoteRelPath();
+}
+
+export function cycleViewMode(): void {
+  const next = VIEW_MODES[(VIEW_MODES.indexOf(state.viewMode) + 1) % VIEW_MODES.length] ?? "split";
+  setViewMode(next);
+  applyViewMode();
+  setProjectSetting("viewMode", next).catch(() => {});
+}
+
+export const isFocusMode = (): boolean => document.body.classList.contains("focus-mode");
+
+/** It starts with the editor alone; the wiki remembers neither. */
+export function toggleFocusMode({ focusWorkArea = false } = {}): void {
+  const active = !isFocusMode();
+  if (active && state.viewMode !== "editor") {
+    setViewMode("editor");
+    applyViewMode();
+  }
+  setFocusMode(active, {
+    editorEl: document.getElementById("editorContainer"),
+    focusButton: document.getElementById("btnFocusMode"),
+  });
+  if (focusWorkArea) focusCurrentWritingArea();
+}
+
+export function focusCurrentWritingArea(): void {
+  if (getOpenRelPath() === null) return;
+  const preview = document.getElementById("previewContainer");
+  if (state.viewMode === "preview" && preview) focusElement(preview);
+  else focusEditor();
+}
+
+/** Brings the shown page in line with the mode; does nothing on a page without an editor. */
+export function applyViewMode(): void {
+  const split = document.getElementById("noteSplit");
+  if (!split) return;
+  const mode = state.viewMode;
+  const look = `note-split mode-${mode}`;
+  // The pane that has the focus may be the one that goes.
+  const focusMoves = split.className !== look && split.contains(document.activeElement);
+  split.className = look;
+  sharePanes();
+  clampSplitEditorWidth();
+
+  for (const button of document.querySelectorAll<HTMLElement>("#viewToggle [data-mode]")) {
+    const isActive = button.dataset.mode === mode;
+    button.classList.toggle("active", isActive);
+    button.setAttribute("aria-pressed", String(isActive));
+  }
+  const syncScroll = document.getElementById("btnSyncScroll");
+  if (syncScroll) {
+    setDisabled(syncScroll, mode !== "split");
+    syncScroll.title = t(mode === "split" ? "app.ed.syncScroll" : "app.ed.syncScrollOnly");
+  }
+  const writing = "#formatToolbar button, #btnUndo, #btnRedo, #btnFindReplace";
+  for (const button of document.querySelectorAll(writing)) {
+    setDisabled(button, mode === "preview");
+  }
+  if (focusMoves) focusCurrentWritingArea();
+}
+
+function setDisabled(button: Element, disabled: boolean): void {
+  button.toggleAttribute("disabled", disabled);
+  button.setAttribute("aria-disabled", String(disabled));
+}
