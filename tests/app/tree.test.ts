@@ -39,4 +39,12 @@ test("a category with thousands of notes opens in full and has rows only where t
   const { rows, last } = await measure();
   expect(last).toContain("Notiz 2000");
   expect(rows).toBeLessThan(250);
+
+  await driver.actions().sendKeys(Key.HOME).perform();
+  await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
+  const far = await find('.nav-link.active[data-relpath="B/Wenige/x.md"]');
+  await wait(() => far.isDisplayed(), "the tree shows where the note is");
+  const isInView = `const { top, bottom } = arguments[0].getBoundingClientRect();
+    return top > 0 && bottom < innerHeight`;
+  await wait(() => driver.executeScript(isInView, far), "the tree has moved to it");
 });

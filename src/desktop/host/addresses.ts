@@ -6,6 +6,7 @@ import WebKit from "gi://WebKit2?version=4.1";
 import type { AddressRequest, AddressResponse } from "../desktop";
 import { join, type Reply } from "../pipe";
 import type { HostOptions } from "../protocol";
+import { isHugePicture, readSmaller } from "./huge-pictures";
 import { OFFERS, takeOffer } from "./incoming-files";
 import { waitFor } from "./wait-for";
 
@@ -68,6 +69,10 @@ export function serveAddresses(
     const body = await readBody(request.get_http_body());
     const reply = await askBackEnd(request.get_web_view(), address, body);
     const head = reply.value as Omit<AddressResponse, "body">;
+    if (head.file && isHugePicture(head.file)) {
+      const { type, bytes } = await readSmaller(head.file);
+      return sendBytes(request, bytes, { ...head, contentType: type });
+    }
     if (head.file) return sendFile(request, head.file, head);
     sendBytes(request, reply.bytes ?? new Uint8Array(), head);
   }

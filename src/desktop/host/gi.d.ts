@@ -115,6 +115,13 @@ declare module "gi://Gio" {
     class MemoryInputStream extends InputStream {
       static new_from_bytes(bytes: GLib.Bytes): MemoryInputStream;
     }
+    const SubprocessFlags: { STDOUT_PIPE: number };
+    class Subprocess {
+      static new(command: string[], flags: number): Subprocess;
+      communicate_async(input: null, cancellable: null, done: Callback): void;
+      communicate_finish(result: AsyncResult): [boolean, GLib.Bytes | null, GLib.Bytes | null];
+      get_successful(): boolean;
+    }
     class FileInputStream extends InputStream {
       query_info(attributes: string, cancellable: null): { get_size(): number };
     }
@@ -212,6 +219,7 @@ declare module "gi://GdkPixbuf?version=2.0" {
   namespace GdkPixbuf {
     class Pixbuf {
       static new_from_file(path: string): Pixbuf;
+      static get_file_info(path: string): [format: object | null, width: number, height: number];
       readonly width: number;
       readonly height: number;
       readonly rowstride: number;

@@ -58,8 +58,9 @@ export function buildNoteRow(relPath: string): void {
     fillCategory(row);
     hasOpened = true;
   }
-  buildRowAt(relPath);
   if (hasOpened) updatePortions();
+  // What was built far from the visible part has just gone again.
+  for (const path of [...getAncestorPaths(relPath), relPath]) buildRowAt(path);
 }
 
 export function findRow(relPath: string): HTMLElement | null {
