@@ -40,7 +40,7 @@ test("a category with thousands of notes opens in full and has rows only where t
   expect(last).toContain("Notiz 2000");
   expect(rows).toBeLessThan(250);
 
-  await driver.actions().sendKeys(Key.HOME).perform();
+  await driver.executeScript("document.querySelector('.sidebar-scroll').scrollTop = 0");
   await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
   const far = await find('.nav-link.active[data-relpath="B/Wenige/x.md"]');
   await wait(() => far.isDisplayed(), "the tree shows where the note is");

@@ -77,7 +77,8 @@ export function rowsAt(item: Element): Element[] {
 /** Builds the row of an entry whose category is open and has its own row. */
 export function buildRowAt(relPath: string): void {
   const portion = portions.find(
-    ({ rows, nodes }) => rows.length === 0 && nodes.some((node) => node.relPath === relPath),
+    // The place of a portion goes with the category around it.
+    ({ place, nodes }) => place.isConnected && nodes.some((node) => node.relPath === relPath),
   );
   if (portion) buildRows(portion);
 }
