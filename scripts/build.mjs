@@ -3,6 +3,7 @@ import { cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { ICON_PACKAGES, writeIconLibrary } from "./icon-library.mjs";
+import { packExtension, readExtensionKey } from "./pack-extension.mjs";
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, "dist");
@@ -29,13 +30,16 @@ async function newestChange(folder) {
 export async function isBuilt() {
   try {
     const built = (await stat(stamp)).mtimeMs;
-    const scripts = ["scripts/build.mjs", "scripts/icon-library.mjs"];
+    const scripts = ["build", "icon-library", "pack-extension"].map(
+      (name) => `scripts/${name}.mjs`,
+    );
     const files = ["package.json", "package-lock.json", ...scripts];
     const changes = await Promise.all([
       newestChange(join(root, "src")),
       newestChange(join(root, "assets")),
       newestChange(join(root, "default-plugins")),
       newestChange(join(root, "docs")),
+      newestChange(join(root, "extension")),
       ...files.map(async (file) => (await stat(join(root, file))).mtimeMs),
     ]);
     return Math.max(...changes) < built;
@@ -61,7 +65,9 @@ export async function build() {
   const { version, homepage, catalogues } = JSON.parse(
     await readFile(join(root, "package.json"), "utf8"),
   );
+  const extension = await writeExtension();
   const define = {
+    APPLICATION_EXTENSION: JSON.stringify(extension),
     APPLICATION_VERSION: JSON.stringify(version),
     APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
     // Folders of the catalogues, each ending in "/". Tests build with their own.
@@ -72,8 +78,8 @@ export async function build() {
     bundle({
       ...shared,
       define,
-      entryPoints: ["src/main.ts"],
-      outfile: "dist/main.js",
+      entryPoints: { main: "src/main.ts", "native-host": "src/inbox/main/native-host.ts" },
+      outdir: "dist",
       platform: "node",
       format: "esm",
       target: "node20",
@@ -128,6 +134,18 @@ export async function build() {
   // Its process would stay as long as the application that starts from here.
   await stop();
   return Date.now() - started;
+}
+
+/** The browser extension, as the application hands it to browsers. */
+async function writeExtension() {
+  const icons = join(root, "assets/icons");
+  const { bytes, id, version } = await packExtension(
+    join(root, "extension"),
+    icons,
+    await readExtensionKey(),
+  );
+  await writeFile(join(dist, "vrelka-wiki-web-clipper.crx"), bytes);
+  return { id, version };
 }
 
 async function pageEntries() {

@@ -27,6 +27,8 @@ const TESTS = {
   openssl: "/usr/bin/openssl",
   "poppler-utils": "/usr/bin/pdftotext",
   "apache2-bin": "/usr/sbin/apache2",
+  chromium: "/usr/bin/chromium",
+  "chromium-driver": "/usr/bin/chromedriver",
 };
 
 export function setUp({ tests = false } = {}) {

@@ -14,6 +14,7 @@ import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { describeFailure } from "./i18n/main/system-errors";
+import { INSTALL_SWITCH } from "./inbox/main/browser-setup";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
@@ -66,6 +67,7 @@ import { wizardRequests } from "./wizard/main/wizard-ipc";
 declare const APPLICATION_VERSION: string;
 declare const APPLICATION_DESIGN_CATALOGUE: string;
 declare const APPLICATION_LANGUAGE_CATALOGUE: string;
+declare const APPLICATION_EXTENSION: { id: string; version: string };
 
 const SCRIPTS = dirname(fileURLToPath(import.meta.url));
 const APPLICATION = dirname(SCRIPTS);
@@ -91,6 +93,17 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     if (running) revealApplication(running);
   });
   if (!instanceLock) return;
+
+  const inbox = connectInbox(() => shell, {
+    extension: APPLICATION_EXTENSION,
+    resourcesPath: SCRIPTS,
+    executable: join(APPLICATION, "bin/vrelka-wiki"),
+    userDataFolder: userData,
+  });
+  if (commandLine.includes(INSTALL_SWITCH)) {
+    process.exitCode = inbox.browsers.prepareBraveFlatpak() ? 0 : 1;
+    return;
+  }
 
   readAheadLastWiki();
   const plugins = connectPlugins(
@@ -119,7 +132,6 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     describeFailure,
   });
   const backups = connectBackups(() => shell);
-  const inbox = connectInbox(() => shell);
   const shell: Shell = {
     ...NEW_SHELL,
     desktop,
@@ -241,6 +253,8 @@ function startFeatures(
   }
   safeRegister(shell, "startAutoSync", () => startAutoSync(syncOptions));
   safeRegister(shell, "startWebClipReceiver", inbox.startReceiver);
+  // A development run would take the browsers away from the installed application.
+  if (shell.packaged) safeRegister(shell, "renewNativeHost", inbox.browsers.renewNativeHost);
 }
 
 function safeRegister(shell: Shell, label: string, register: () => void): void {

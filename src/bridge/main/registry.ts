@@ -2,7 +2,6 @@
 // window may ask, which arguments are allowed, and the function that answers. Nothing unchecked passes.
 import type { DesktopWindow } from "../../desktop/desktop";
 import type { RequestChannel, RequestsByFeature, Result } from "../common/contract";
-import type { NotBuiltYet } from "../common/not-built-yet";
 
 /** A channel that a feature declares but does not answer, or answers wrongly, does not compile. */
 export type AnswersOf<Feature extends keyof RequestsByFeature> = AnswersTo<
@@ -11,16 +10,12 @@ export type AnswersOf<Feature extends keyof RequestsByFeature> = AnswersTo<
 
 /** For a part of a feature's table: `AnswersTo<`fs:${string}`>`. */
 export type AnswersTo<Channels> = {
-  readonly [Channel in Exclude<Extract<RequestChannel, Channels>, NotBuiltYet>]: Answer<
-    Result<Channel>
-  >;
+  readonly [Channel in Extract<RequestChannel, Channels>]: Answer<Result<Channel>>;
 };
 
-/** What the composition root must fill; a feature with nothing to answer yet is left out. */
+/** What the composition root must fill. */
 export type AnswersOfAllFeatures = {
-  readonly [Feature in keyof RequestsByFeature as keyof AnswersOf<Feature> extends never
-    ? never
-    : Feature]: () => AnswersOf<Feature>;
+  readonly [Feature in keyof RequestsByFeature]: () => AnswersOf<Feature>;
 };
 
 /** Made by `fromAnyWindow`, `fromMainWindow`, `fromWizard` and `inWiki`. */

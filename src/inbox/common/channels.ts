@@ -1,7 +1,10 @@
 import type {
+  BrowserDetectionResult,
+  FlatpakHostPermissionStatus,
   IncomingDeleteResult,
   IncomingEntry,
   IncomingImagePreview,
+  PreparedBrowser,
   WebClipperStatus,
 } from "./records";
 
@@ -12,23 +15,23 @@ export interface InboxRequests {
   "incoming:getImagePreview": (id: string) => IncomingImagePreview;
   "incoming:delete": (id: string) => IncomingDeleteResult;
   "app:getWebClipperStatus": () => WebClipperStatus;
-  "webclip:detectBrowsers": () => unknown;
-  "webclip:installBrave": () => unknown;
-  "webclip:prepareChromiumSystem": () => unknown;
-  "webclip:prepareBraveSystem": () => unknown;
-  "webclip:getBraveFlatpakPermissionStatus": () => unknown;
-  "webclip:grantBraveFlatpakPermission": () => unknown;
-  "webclip:revokeBraveFlatpakPermission": () => unknown;
-  "webclip:prepareBraveOriginSystem": () => unknown;
-  "webclip:prepareBrowserFlatpak": (browserId: string) => unknown;
-  "webclip:getBrowserFlatpakPermissionStatus": (browserId: string) => unknown;
-  "webclip:grantBrowserFlatpakPermission": (browserId: string) => unknown;
-  "webclip:revokeBrowserFlatpakPermission": (browserId: string) => unknown;
-  "webclip:prepareBrowserSystem": (browserId: string) => unknown;
-  "webclip:installBraveOrigin": () => unknown;
-  "webclip:getBraveOriginFlatpakPermissionStatus": () => unknown;
-  "webclip:grantBraveOriginFlatpakPermission": () => unknown;
-  "webclip:revokeBraveOriginFlatpakPermission": () => unknown;
+  "webclip:detectBrowsers": () => BrowserDetectionResult;
+  "webclip:installBrave": () => PreparedBrowser;
+  "webclip:prepareChromiumSystem": () => PreparedBrowser;
+  "webclip:prepareBraveSystem": () => PreparedBrowser;
+  "webclip:getBraveFlatpakPermissionStatus": () => FlatpakHostPermissionStatus;
+  "webclip:grantBraveFlatpakPermission": () => { granted: true };
+  "webclip:revokeBraveFlatpakPermission": () => { granted: false };
+  "webclip:prepareBraveOriginSystem": () => PreparedBrowser;
+  "webclip:prepareBrowserFlatpak": (browserId: string) => PreparedBrowser;
+  "webclip:getBrowserFlatpakPermissionStatus": (browserId: string) => FlatpakHostPermissionStatus;
+  "webclip:grantBrowserFlatpakPermission": (browserId: string) => { granted: true };
+  "webclip:revokeBrowserFlatpakPermission": (browserId: string) => { granted: false };
+  "webclip:prepareBrowserSystem": (browserId: string) => PreparedBrowser;
+  "webclip:installBraveOrigin": () => PreparedBrowser;
+  "webclip:getBraveOriginFlatpakPermissionStatus": () => FlatpakHostPermissionStatus;
+  "webclip:grantBraveOriginFlatpakPermission": () => { granted: true };
+  "webclip:revokeBraveOriginFlatpakPermission": () => { granted: false };
 }
 
 export interface InboxEvents {

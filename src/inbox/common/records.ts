@@ -39,3 +39,50 @@ export interface WebClipperStatus {
   lastClipAt: string | null;
   lastError: string | null;
 }
+
+/** One installation of a browser; the same browser may be there twice. */
+export interface DetectedBrowser {
+  id: string;
+  name: string;
+  engine: "chromium" | "firefox";
+  installType: "system" | "flatpak";
+  execPath?: string;
+  flatpakId?: string;
+  /** Can be prepared by its id alone. */
+  tableBrowser?: true;
+  verified?: boolean;
+  /** Takes the extension only by hand. */
+  blocked?: true;
+}
+
+export interface BrowserDetectionResult {
+  platform: string;
+  supported: boolean;
+  flatpakStatus: "ok" | "unavailable" | "failed" | null;
+  browsers: DetectedBrowser[];
+}
+
+/** What a browser finds at its next complete start. */
+export interface WebClipperPrepareResult {
+  prepared: true;
+  browser: string;
+  extensionId: string;
+  extensionVersion: string;
+  crxPath: string;
+  registrationPath: string;
+  removedLegacyRegistrationPaths: string[];
+  crxUpdated: boolean;
+  browserRestartRequired: true;
+  crxSha256: string;
+}
+
+export interface PreparedBrowser extends WebClipperPrepareResult {
+  /** Without it the extension can't reach the application before that starts anew. */
+  nativeHostRefreshed: boolean;
+}
+
+export interface FlatpakHostPermissionStatus {
+  supported: boolean;
+  installed: boolean;
+  granted: boolean;
+}

@@ -4,8 +4,8 @@ import { basename } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord } from "../../wiki/main/object-utils";
 import { cutToBytes } from "../../wiki/main/text-bytes";
+import { isCaptureMode } from "../common/capture-modes";
 
-const WEB_CLIP_CAPTURE_MODES = ["selection", "page", "url", "images"];
 const MAX_WEB_CLIP_CONTENT_BYTES = 9 * 1024 * 1024;
 const MAX_WEB_CLIP_IMAGE_BYTES = 6 * 1024 * 1024;
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
@@ -32,9 +32,6 @@ export interface ImageClip {
   capturedAt: string | null;
   bytes: Buffer;
 }
-
-export const isCaptureMode = (mode: unknown): mode is string =>
-  typeof mode === "string" && WEB_CLIP_CAPTURE_MODES.includes(mode);
 
 export function normalizeWebClipData(data: unknown): TextClip {
   const clip = copyAsJson(data);

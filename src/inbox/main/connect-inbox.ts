@@ -3,6 +3,7 @@ import { type AnswersOf, fromMainWindow } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Shell, ShellServices } from "../../shell/main/shell";
 import type { WebClipperStatus } from "../common/records";
+import { type BrowserSetup, type ClipperFiles, createBrowserSetup } from "./browser-setup";
 import { INCOMING_REQUESTS } from "./incoming-ipc";
 import { NO_RECEIVER_STATUS, startWebClipReceiver, type WebClipReceiver } from "./webclip-receiver";
 
@@ -12,10 +13,12 @@ export interface Inbox {
   requests: AnswersOf<"inbox">;
   /** Raises an error when the socket can't be prepared; the application then runs without it. */
   startReceiver(): void;
+  browsers: BrowserSetup;
 }
 
-export function connectInbox(getShell: () => Shell): Inbox {
+export function connectInbox(getShell: () => Shell, clipper: ClipperFiles): Inbox {
   let receiver: WebClipReceiver | null = null;
+  const browsers = createBrowserSetup(clipper);
   const getClipReceiverStatus = () => receiver?.getStatus() ?? NO_RECEIVER_STATUS;
   return {
     services: {
@@ -25,8 +28,10 @@ export function connectInbox(getShell: () => Shell): Inbox {
       },
     },
     getClipReceiverStatus,
+    browsers,
     requests: {
       ...INCOMING_REQUESTS,
+      ...browsers.requests,
       "app:getWebClipperStatus": fromMainWindow([], getClipReceiverStatus),
     },
     startReceiver() {

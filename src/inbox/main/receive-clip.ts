@@ -5,14 +5,9 @@ import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isRecord } from "../../wiki/main/object-utils";
+import { isCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry } from "../common/records";
-import {
-  copyAsJson,
-  isCaptureMode,
-  keyword,
-  normalizeImageClipData,
-  normalizeWebClipData,
-} from "./clip-checks";
+import { copyAsJson, keyword, normalizeImageClipData, normalizeWebClipData } from "./clip-checks";
 import { entryPaths, writeIncoming } from "./incoming-store";
 
 const MAX_INCOMING_PAYLOAD_BYTES = 10 * 1024 * 1024;

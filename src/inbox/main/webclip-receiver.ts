@@ -5,11 +5,15 @@ import { createServer, type Socket } from "node:net";
 import { dirname } from "node:path";
 import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
+import type { OpenProject } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { isRecord } from "../../wiki/main/object-utils";
 import { requireWikiFolder } from "../../wiki/main/project";
+import { normalizedCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry, WebClipperStatus } from "../common/records";
 import { receiveWebClip } from "./receive-clip";
 import {
+  CAPTURE_MODE_TYPE,
   getWebClipSocketPath,
   MAX_MESSAGE_BYTES,
   MESSAGE_TYPE,
@@ -20,7 +24,7 @@ const IDLE_MS = 10_000;
 
 export interface WebClipReceiverOptions {
   userDataFolder: string;
-  getCurrentProject: () => { path?: string | null } | null | undefined;
+  getCurrentProject: () => Partial<OpenProject> | null | undefined;
   isAppLocked?: () => boolean;
   onCreated?: (entry: IncomingEntry) => void;
   onStatusChanged?: (status: WebClipperStatus) => void;
@@ -71,9 +75,13 @@ export function startWebClipReceiver(options: WebClipReceiverOptions): WebClipRe
       change({});
     });
     answerOneRequest(socket, (line) => {
-      const entry = storeClip(line, options);
+      const { type, payload } = readRequest(line);
+      const project = requireUsableWiki(options);
+      if (type === CAPTURE_MODE_TYPE) return { captureMode: chosenCaptureMode(project.config) };
+      const entry = storeClip(project.path, payload, options);
       change({ lastClipAt: new Date().toISOString(), lastError: null });
-      return entry;
+      const { id, title, url, createdAt } = entry;
+      return { entry: { id, title, url, type: entry.type, createdAt } };
     });
   });
   server.on("error", (error) => {
@@ -133,8 +141,8 @@ function restrictToUser(socketPath: string): void {
   }
 }
 
-/** `store` answers the new entry or raises what the browser is to be told. */
-function answerOneRequest(socket: Socket, store: (line: string) => IncomingEntry): void {
+/** `respond` answers what the browser gets, or raises what it is to be told. */
+function answerOneRequest(socket: Socket, respond: (line: string) => object): void {
   const chunks: string[] = [];
   let bytes = 0;
   let isAnswered = false;
@@ -161,8 +169,7 @@ function answerOneRequest(socket: Socket, store: (line: string) => IncomingEntry
     chunks.push(end < 0 ? text : text.slice(0, end));
     if (end < 0) return;
     try {
-      const { id, title, url, type, createdAt } = store(chunks.join("").trim());
-      answer({ ok: true, entry: { id, title, url, type, createdAt } });
+      answer({ ok: true, ...respond(chunks.join("").trim()) });
     } catch (error) {
       refuse(explainError(error));
     }
@@ -178,12 +185,18 @@ function answerOneRequest(socket: Socket, store: (line: string) => IncomingEntry
   });
 }
 
-function storeClip(line: string, options: WebClipReceiverOptions): IncomingEntry {
-  const payload = readRequest(line);
-  const path = options.getCurrentProject()?.path;
+function requireUsableWiki(options: WebClipReceiverOptions): OpenProject & { path: string } {
+  const { path, config = null } = options.getCurrentProject() ?? {};
   if (!path) throw new Error("Kein Vrelka-Wiki-Projekt geöffnet.");
   if (options.isAppLocked?.()) throw new Error("Vrelka-Wiki ist gesperrt.");
   requireWikiFolder(path);
+  return { path, config };
+}
+
+const chosenCaptureMode = (config: OpenProject["config"]): string =>
+  normalizedCaptureMode(readSetting(config, "webClipper").defaultCaptureMode);
+
+function storeClip(path: string, payload: unknown, options: WebClipReceiverOptions): IncomingEntry {
   const entry = receiveWebClip(path, payload);
   try {
     options.onCreated?.(entry);
@@ -195,7 +208,7 @@ function storeClip(line: string, options: WebClipReceiverOptions): IncomingEntry
   return entry;
 }
 
-function readRequest(line: string): unknown {
+function readRequest(line: string): { type: string; payload: unknown } {
   if (!line) throw new Error("Leere Web-Clip-Anfrage.");
   let request: unknown;
   try {
@@ -203,8 +216,10 @@ function readRequest(line: string): unknown {
   } catch {
     throw new Error("Web-Clip-Anfrage ist kein gültiges JSON.");
   }
-  if (!isRecord(request) || request.version !== MESSAGE_VERSION || request.type !== MESSAGE_TYPE) {
+  const { version, type, payload } = isRecord(request) ? request : {};
+  const isKnown = type === MESSAGE_TYPE || type === CAPTURE_MODE_TYPE;
+  if (version !== MESSAGE_VERSION || !isKnown) {
     throw new Error("Web-Clip-Anfrage verwendet ein nicht unterstütztes Format.");
   }
-  return request.payload;
+  return { type, payload };
 }

@@ -1,0 +1,93 @@
+// Tells browsers which program their extension may speak to. A browser starts it with an environment of
+// its own, so a small script names every path in full; each start of the application renews it.
+import { chmodSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
+import { dirname, isAbsolute, join, relative } from "node:path";
+import { messageOf } from "../../shell/main/shell";
+import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { isFolder } from "../../wiki/main/known-projects";
+import {
+  type BrowserPlace,
+  flatpakPlace,
+  refuseLinksInSandbox,
+  systemClipperFolder,
+  systemPlace,
+  type UserFolders,
+} from "./browser-places";
+import { CHROMIUM_BROWSERS } from "./browser-table";
+
+/** The extension asks for it by this name. */
+const HOST_NAME = "de.vrelka_wiki.web_clipper";
+const HOST_SCRIPT = "native-host";
+
+export interface NativeHostOptions extends UserFolders {
+  extensionId: string;
+  socketPath: string;
+  /** The application's own executable, a script for Node.js. */
+  executable: string;
+}
+
+/** For every browser that has settings of its own. One that refuses keeps none of the others from it. */
+export function registerNativeHost(options: NativeHostOptions): void {
+  const hostScript = join(systemClipperFolder(options), HOST_SCRIPT);
+  writeScript(hostScript, [...applicationCommand(options), "--native-host", options.socketPath]);
+  const places = CHROMIUM_BROWSERS.flatMap((browser) => [
+    systemPlace(browser, options),
+    flatpakPlace(browser, options) ?? [],
+  ]).flat();
+  const failures: string[] = [];
+  for (const place of places.filter(({ browserFolder }) => isFolder(browserFolder))) {
+    try {
+      registerAt(place, hostScript, options.extensionId);
+    } catch (error) {
+      failures.push(`${place.label}: ${messageOf(error)}`);
+    }
+  }
+  if (failures.length > 0) throw new Error(failures.join("\n"));
+}
+
+function registerAt(place: BrowserPlace, hostScript: string, extensionId: string): void {
+  const manifestPath = join(place.browserFolder, "NativeMessagingHosts", `${HOST_NAME}.json`);
+  const path = place.sandbox ? join(place.clipperFolder, HOST_SCRIPT) : hostScript;
+  for (const target of [manifestPath, path]) refuseLinksInSandbox(place, target);
+  if (place.sandbox) writeScript(path, ["flatpak-spawn", "--host", hostScript]);
+  const manifest = {
+    name: HOST_NAME,
+    description: "Vrelka-Wiki Web Clipper",
+    path,
+    type: "stdio",
+    allowed_origins: [`chrome-extension://${extensionId}/`],
+  };
+  writeIfChanged(manifestPath, `${JSON.stringify(manifest, null, 2)}\n`, 0o644);
+}
+
+/**
+ * The mount of an AppImage ends with the application, the file itself stays. A terminal hands the
+ * settings of its own AppImage down to everything that is started in it.
+ */
+function applicationCommand({ env, executable }: NativeHostOptions): string[] {
+  const { APPIMAGE: appImage = "", APPDIR: mount = "" } = env;
+  const isOwn = isAbsolute(appImage) && isFolder(mount) && isInside(mount, executable);
+  return isOwn ? [appImage] : [process.execPath, executable];
+}
+
+const isInside = (folder: string, file: string): boolean =>
+  !relative(realpathSync(folder), realpathSync(file)).startsWith("..");
+
+function writeScript(path: string, command: readonly string[]): void {
+  const words = command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(" ");
+  writeIfChanged(path, `#!/bin/sh\nexec ${words} "$@"\n`, 0o755);
+}
+
+function writeIfChanged(path: string, content: string, mode: number): void {
+  mkdirSync(dirname(path), { recursive: true });
+  if (readText(path) !== content) atomicWriteFileSync(path, content, { mode });
+  chmodSync(path, mode);
+}
+
+function readText(path: string): string | null {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}

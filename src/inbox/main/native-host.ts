@@ -1,0 +1,59 @@
+// The program that a browser starts for each message of its extension: hands the message to the running
+// application and its answer back. Both sides of it are streams; it knows nothing of the user's files.
+import { once } from "node:events";
+import { connect } from "node:net";
+import { text } from "node:stream/consumers";
+import {
+  CAPTURE_MODE_TYPE,
+  MAX_MESSAGE_BYTES,
+  MESSAGE_TYPE,
+  MESSAGE_VERSION,
+} from "./webclip-transport";
+
+/** More than the application needs for the largest clip. */
+const ANSWER_MS = 20_000;
+const LENGTH_BYTES = 4;
+
+const socketPath = process.argv[process.argv.indexOf("--native-host") + 1] ?? "";
+writeMessage(await answer().catch((error: NodeJS.ErrnoException) => refusal(describe(error))));
+
+async function answer(): Promise<string> {
+  const payload: unknown = JSON.parse(await readMessage());
+  const isQuestion = (payload as { type?: unknown } | null)?.type === CAPTURE_MODE_TYPE;
+  const type = isQuestion ? CAPTURE_MODE_TYPE : MESSAGE_TYPE;
+  const socket = connect(socketPath);
+  socket.setTimeout(ANSWER_MS, () => socket.destroy(new Error("Vrelka-Wiki antwortet nicht.")));
+  socket.write(`${JSON.stringify({ version: MESSAGE_VERSION, type, payload })}\n`);
+  return (await text(socket)).trim() || refusal("Vrelka-Wiki wurde gerade beendet.");
+}
+
+/** The length comes first. Without a message the browser closes its end, and with it this process. */
+async function readMessage(): Promise<string> {
+  const length = (await read(LENGTH_BYTES)).readUInt32LE();
+  if (length > MAX_MESSAGE_BYTES) throw new Error("Web-Clip ist zu groß.");
+  return (await read(length)).toString("utf8");
+}
+
+async function read(size: number): Promise<Buffer> {
+  for (;;) {
+    const bytes: Buffer | null = process.stdin.read(size);
+    if (bytes) return bytes;
+    await once(process.stdin, "readable");
+  }
+}
+
+function writeMessage(message: string): void {
+  const bytes = Buffer.from(message);
+  const length = Buffer.alloc(LENGTH_BYTES);
+  length.writeUInt32LE(bytes.length);
+  process.stdout.write(Buffer.concat([length, bytes]), () => process.exit());
+}
+
+function refusal(error: string): string {
+  return JSON.stringify({ ok: false, error });
+}
+
+function describe({ code, message }: NodeJS.ErrnoException): string {
+  const isClosed = code === "ENOENT" || code === "ECONNREFUSED";
+  return isClosed ? "Vrelka-Wiki ist nicht geöffnet." : message;
+}

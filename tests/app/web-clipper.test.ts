@@ -1,0 +1,119 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { Builder, By, type WebDriver } from "selenium-webdriver";
+import { Options, ServiceBuilder } from "selenium-webdriver/chrome";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PreparedBrowser } from "../../src/inbox/common/records";
+import { type Application, startApplication } from "./application";
+
+const PAGE = `<!doctype html><meta charset="utf-8"><title>Rosen schneiden</title>
+<p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>`;
+
+let application: Application;
+let browser: WebDriver;
+let website: Server;
+let address: string;
+
+beforeAll(async () => {
+  website = createServer((_request, response) => {
+    response.setHeader("content-type", "text/html").end(PAGE);
+  });
+  await new Promise<void>((resolve) => website.listen(0, "127.0.0.1", resolve));
+  address = `http://127.0.0.1:${(website.address() as AddressInfo).port}/rosen`;
+  application = await startApplication({ notes: { "Haus/Garten/Beet.md": "# Beet\n" } });
+  await application.find(".nav-top");
+});
+afterAll(async () => {
+  await browser?.quit();
+  await application.stop();
+  website.close();
+});
+
+const inApplication = <Value>(call: string) =>
+  application.driver.executeScript<Value>(`return vrelkaAPI.${call}`);
+
+/** Whatever the user's own browser would find in this home. */
+async function startBrowser(): Promise<WebDriver> {
+  const { folder } = application;
+  const environment = {
+    ...process.env,
+    HOME: folder,
+    XDG_CONFIG_HOME: join(folder, "config"),
+    XDG_DATA_HOME: join(folder, "data"),
+    XDG_CACHE_HOME: join(folder, "cache"),
+    // As a launcher may start it: without the folder of Node.js.
+    PATH: "/usr/bin:/bin",
+  } as unknown as { [name: string]: string };
+  const options = new Options();
+  // The driver's own switches keep announced extensions out.
+  options.excludeSwitches("disable-default-apps");
+  options.setChromeBinaryPath("/usr/bin/chromium");
+  options.addArguments(
+    "--no-sandbox",
+    "--disable-gpu",
+    "--no-first-run",
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--password-store=basic",
+    `--user-data-dir=${join(folder, "config/chromium")}`,
+  );
+  return new Builder()
+    .forBrowser("chrome")
+    .setChromeService(new ServiceBuilder("/usr/bin/chromedriver").setEnvironment(environment))
+    .setChromeOptions(options)
+    .build();
+}
+
+/** Marks the sentence on the page, presses the shortcut and answers what the browser then says. */
+async function clipSentence(): Promise<string> {
+  await browser.get(address);
+  const [window = ""] = execFileSync(
+    "xdotool",
+    ["search", "--onlyvisible", "--name", "Rosen schneiden"],
+    { encoding: "utf8" },
+  ).split("\n");
+  execFileSync("xdotool", ["windowfocus", "--sync", window]);
+  await browser.executeScript("getSelection().selectAllChildren(marked)");
+  execFileSync("xdotool", ["key", "alt+shift+k"]);
+  const notice = By.css("html > [role=status]");
+  return application.wait(
+    async () => (await browser.findElements(notice))[0]?.getText(),
+    "the browser answers the shortcut",
+  );
+}
+
+function entries(): Record<string, unknown>[] {
+  const inbox = join(application.wiki, "incoming");
+  const files = existsSync(inbox) ? readdirSync(inbox) : [];
+  return files
+    .filter((name) => name.endsWith(".json"))
+    .map((name) => JSON.parse(readFileSync(join(inbox, name), "utf8")));
+}
+
+test("marked text goes from the browser into the inbox, and into none that is locked or closed", async () => {
+  const first = await inApplication<PreparedBrowser>("webClipper.prepareChromiumSystem()");
+  expect(first).toMatchObject({ prepared: true, nativeHostRefreshed: true });
+  browser = await startBrowser();
+  const installed = join(
+    application.folder,
+    "config/chromium/Default/Extensions",
+    first.extensionId,
+  );
+  await application.wait(() => existsSync(installed), "the browser has installed the extension");
+  await delay(500);
+
+  expect(await clipSentence()).toContain("Vrelka-Wiki");
+  const clip = { title: "Rosen schneiden", url: address, content: "Im Frühjahr 🌹" };
+  expect(entries()).toEqual([expect.objectContaining({ ...clip, captureMode: "selection" })]);
+
+  await inApplication("settings.setAppLockPassword({ newPassword: 'ß' })");
+  await inApplication("lockAppNow()");
+  expect(await clipSentence()).toBe("Vrelka-Wiki ist gesperrt.");
+  await application.stop({ keepFolder: true });
+  expect(await clipSentence()).toBe("Vrelka-Wiki ist nicht geöffnet.");
+  expect(entries()).toHaveLength(1);
+});
