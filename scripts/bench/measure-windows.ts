@@ -5,6 +5,7 @@ import { performance } from "node:perf_hooks";
 import { type Application, startApplication } from "../../tests/app/application";
 import { useOwnDisplay } from "../../tests/app/display";
 import { makeBenchWiki } from "./make-wiki.mjs";
+import { pageMemories } from "./page-memory";
 import { middle, report } from "./report";
 
 const ROUNDS = 3;
@@ -114,7 +115,7 @@ async function measure({ folder, notes, longNote }: Wiki): Promise<Figures> {
     const [firstNote = 0, ...others] = opened;
     const frames = await run<Record<string, number>>(WALK);
     const leave = await run<number>(LEAVE_STATISTICS);
-    const memory = pageMemory(folder);
+    const memory = Math.max(...pageMemories(folder).map(({ resident }) => resident));
     const frame = Math.max(...Object.values(frames));
     const key = await pressKeys(application, run, longNote);
     return { start, firstSearch, firstNote, note: middle(others), frame, leave, memory, key };
@@ -133,23 +134,6 @@ async function pressKeys(
   await run(LISTEN_TO_KEYS);
   for (let key = 0; key < KEYS; key += 1) await driver.actions().sendKeys("x").perform();
   return middle(await driver.executeScript<number[]>("return window.keyTimes"));
-}
-
-/** Of the largest process that draws a page, in megabytes. */
-function pageMemory(home: string): number {
-  const sizes = readdirSync("/proc").map((id) => {
-    try {
-      const isPage = readFileSync(`/proc/${id}/cmdline`, "utf8").includes("WebKitWebProcess");
-      if (!isPage || !readFileSync(`/proc/${id}/environ`, "utf8").includes(`HOME=${home}\0`)) {
-        return 0;
-      }
-      return Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, "utf8"))?.[1]) / 1024;
-    } catch {
-      // It is no process, or has just ended.
-      return 0;
-    }
-  });
-  return Math.max(...sizes);
 }
 
 function medians(rounds: Figures[]): Figures {

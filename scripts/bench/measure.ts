@@ -7,6 +7,7 @@ import { rebuildIndex, searchWithDetails } from "../../src/search/page/search";
 import { getSearchDocuments } from "../../src/wiki/main/search-documents";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { makeBenchWiki } from "./make-wiki.mjs";
+import { measurePlugins } from "./measure-plugins";
 import { measureWindows } from "./measure-windows";
 import { middle, report } from "./report";
 
@@ -22,6 +23,7 @@ try {
   listing();
   await searching();
   await measureWindows(join(folder, "small"), join(folder, "large"));
+  await measurePlugins(join(folder, "plugins"));
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 }
