@@ -204,6 +204,15 @@ test("a page that stopped answering is ended, and starts by itself no more", asy
   expect(host.isRunning("one")).toBe(true);
 });
 
+test("a page that is kept running and never reports is started twice and no more", async () => {
+  const open = vi.spyOn(views, "set");
+  for (let refresh = 0; refresh < 2; refresh += 1) {
+    host.followList([listed("one")]);
+    await wait(MINUTE);
+  }
+  expect(open).toHaveBeenCalledTimes(2);
+});
+
 test("a page that rests is ended after five minutes, however often it answers", async () => {
   await start("one");
   await wait(5 * MINUTE);

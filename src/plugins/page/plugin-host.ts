@@ -135,7 +135,6 @@ export function createPluginHost(options: PluginHostOptions) {
     makeRoom(isAutomatic);
     const page = createPage(place);
     const tooLate = setTimeout(() => {
-      failed.add(page.id);
       page.settleReady(new PluginHostError("READY_TIMEOUT"));
       end(page);
     }, limits.readyTimeoutMs);
@@ -240,9 +239,19 @@ export function createPluginHost(options: PluginHostOptions) {
     for (const id of kept) {
       if (pages.has(id) || suspended.has(id) || failed.has(id)) continue;
       // One by one, so that nobody notices.
-      await startBackground(id, true).ready.catch(() => {});
+      if (!(await isInTime(id)) && !(await isInTime(id))) failed.add(id);
     }
     keptAreStarting = false;
+  }
+
+  /** On a busy machine a sound plugin can miss its time once. */
+  async function isInTime(id: string): Promise<boolean> {
+    try {
+      await startBackground(id, true).ready;
+      return true;
+    } catch (error) {
+      return (error as PluginHostError).code !== "READY_TIMEOUT";
+    }
   }
 
   function stop(id: string): boolean {
