@@ -62,7 +62,7 @@ export async function build() {
     logLevel: "warning",
     metafile: true,
   };
-  const { version, homepage, catalogues } = JSON.parse(
+  const { version, homepage, catalogues, firefoxAddon } = JSON.parse(
     await readFile(join(root, "package.json"), "utf8"),
   );
   const extension = await writeExtension();
@@ -70,6 +70,7 @@ export async function build() {
     APPLICATION_EXTENSION: JSON.stringify(extension),
     APPLICATION_VERSION: JSON.stringify(version),
     APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
+    APPLICATION_FIREFOX_ADDON: JSON.stringify(firefoxAddon ?? ""),
     // Folders of the catalogues, each ending in "/". Tests build with their own.
     APPLICATION_DESIGN_CATALOGUE: setting("VRELKA_DESIGN_CATALOGUE", catalogues?.designs),
     APPLICATION_LANGUAGE_CATALOGUE: setting("VRELKA_LANGUAGE_CATALOGUE", catalogues?.languages),

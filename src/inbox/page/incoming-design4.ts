@@ -1,5 +1,4 @@
 // The inbox in the fourth design: cards beside a preview of the chosen entry.
-import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
@@ -152,17 +151,10 @@ function buildEmptyInbox(): HTMLElement {
   icon.innerHTML = D4_ICONS.inbox;
   const settings = element(
     "button",
-    { type: "button", id: "d4IncSettingsBtn", class: "btn primary", hidden: true },
+    { type: "button", id: "d4IncSettingsBtn", class: "btn primary" },
     t("incomingView.setupClipperBtn"),
   );
   settings.addEventListener("click", () => void openSettingsWindow("webclipper"));
-  // A version that can't set up browsers has no such section either.
-  vrelkaAPI.webClipper.detectBrowsers().then(
-    () => {
-      settings.hidden = false;
-    },
-    () => {},
-  );
   const panel = element(
     "div",
     { class: "d4-dash-panel" },

@@ -30,6 +30,7 @@ vi.stubGlobal("vrelkaAPI", {
     return () => {};
   },
   onUpdateStatusChanged: () => () => {},
+  webClipper: { onStatusUpdated: () => () => {} },
 });
 const { showSettingsWindow } = await import("./settings-window");
 

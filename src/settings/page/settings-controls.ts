@@ -31,13 +31,13 @@ export function card(body: string): string {
 
 /**
  * One setting. The note stands below the label, so that all controls end on one line. With an id for
- * `labelButton` the label can be pressed.
+ * `labelButton` the label can be pressed. `below` is markup that takes the whole width under both.
  */
 export function row(
   label: string,
   note: string,
   control: string,
-  { disabled = false, title = "", labelButton = "" } = {},
+  { disabled = false, title = "", labelButton = "", below = "" } = {},
 ): string {
   const name = escapeHtml(label);
   const text = labelButton
@@ -47,7 +47,7 @@ export function row(
   const search = escapeHtml(`${label} ${note}`.toLowerCase());
   return `<div class="${look}" data-search="${search}"${title && ` title="${escapeHtml(title)}"`}>
     <div class="vks-label"><b>${text}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
-    <div class="vks-ctl">${control}</div>
+    <div class="vks-ctl">${control}</div>${below}
   </div>`;
 }
 
@@ -191,8 +191,10 @@ export function toggleWithWord({ word, ...given }: Toggle & { word: string }): s
   return `<div class="vks-switch-line">${stateWord(word)}${toggle(given)}</div>`;
 }
 
-export function stateWord(word: string): string {
-  return `<span class="vks-state-word">${escapeHtml(word)}</span>`;
+/** `isOn` puts a dot before it, lit or not. */
+export function stateWord(word: string, { isOn }: { isOn?: boolean } = {}): string {
+  const dot = isOn !== undefined && (isOn ? "has-dot is-on" : "has-dot");
+  return `<span class="${classes("vks-state-word", dot)}">${escapeHtml(word)}</span>`;
 }
 
 // Buttons

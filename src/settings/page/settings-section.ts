@@ -1,6 +1,7 @@
 // What a section of the settings window gets, and what it has to offer.
 import type { BackupStatus } from "../../backup/common/channels";
 import type { SettingsContext } from "../../frame/page/features";
+import type { WebClipperStatus } from "../../inbox/common/records";
 import type { UpdateStatus } from "../../system/common/update-status";
 import type { ProjectConfig } from "../../wiki/common/records";
 import type { SettingsPatch } from "../common/channels";
@@ -58,6 +59,7 @@ export interface CloseOptions {
 export interface SectionStatus {
   backupStatus?: BackupStatus;
   updateStatus?: UpdateStatus;
+  webClipperStatus?: WebClipperStatus;
 }
 
 /** What the open window knows of backups that were started in it. */

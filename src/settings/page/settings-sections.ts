@@ -11,6 +11,7 @@ import { SECTION_ICONS } from "./settings-icons";
 import type { RenderSection } from "./settings-section";
 import { renderSyncSection } from "./sync-section";
 import { renderUpdatesSection } from "./updates-section";
+import { renderWebClipperSection } from "./web-clipper-section";
 
 export interface SettingsSection {
   id: string;
@@ -90,6 +91,18 @@ export const SETTINGS_SECTIONS: SettingsSections = [
     render: renderUpdatesSection,
     subtopics: ["settings.tabs.updates", "settingsWin.updates.groupBehaviour"],
     keywords: words("update aktualisierung version upgrade"),
+  },
+  {
+    id: "webclipper",
+    label: "settings.tabs.webclipper",
+    icon: SECTION_ICONS.webclipper,
+    render: renderWebClipperSection,
+    subtopics: [
+      "settingsWin.clipper.groupConnection",
+      "settingsWin.clipper.groupMode",
+      "settingsWin.clipper.groupExtension",
+    ],
+    keywords: words("clipper browser firefox brave clip"),
   },
   {
     id: "plugins",

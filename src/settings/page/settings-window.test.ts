@@ -32,6 +32,7 @@ vi.stubGlobal("vrelkaAPI", {
   getAutoStartSettings: async () => ({ openAtLogin: false, startMinimized: false }),
   onBackupStatusUpdated: () => () => {},
   onUpdateStatusChanged: () => () => {},
+  webClipper: { onStatusUpdated: () => () => {} },
 });
 const { showSettingsWindow } = await import("./settings-window");
 
@@ -71,6 +72,7 @@ test("opens once, shows only what the application has, and saves what was typed 
     "Editor",
     "Backup",
     "Updates",
+    "Web Clipper",
     "Plugins",
     "Sicherheit",
   ]);

@@ -97,6 +97,9 @@ function openWindow(
       if (!backupUiState.manualInProgress) view.update("backup", { backupStatus });
     }),
     vrelkaAPI.onUpdateStatusChanged((updateStatus) => view.update("updates", { updateStatus })),
+    vrelkaAPI.webClipper.onStatusUpdated((webClipperStatus) =>
+      view.update("webclipper", { webClipperStatus }),
+    ),
   ];
 
   let dialog: ModalDialogController;

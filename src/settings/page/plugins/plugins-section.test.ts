@@ -43,6 +43,7 @@ vi.stubGlobal("vrelkaAPI", {
   syncApi: { getAutoSyncSettings: async () => ({}) },
   onBackupStatusUpdated: () => () => {},
   onUpdateStatusChanged: () => () => {},
+  webClipper: { onStatusUpdated: () => () => {} },
 });
 const { showSettingsWindow } = await import("../settings-window");
 
