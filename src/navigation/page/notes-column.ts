@@ -139,6 +139,7 @@ function drawCards(activeNoteRelPath: string | null): void {
 
 function filterWhileTyping(): void {
   filterBy(({ title, excerpt, date, category }) => [title, excerpt, date, category]);
+  els.d4NotesList.scrollTop = 0;
   drawCards(drawnActiveNote);
 }
 
