@@ -1,7 +1,7 @@
 // Everything that the frame and the features call across their borders. The composition root connects
 // all of it once; what it forgets does not compile.
 import type { UiDesign } from "../../looks/common/ui-design";
-import type { ActivityListEntry, CommandPlace, UndoResult } from "../../plugins/common/records";
+import type { ActivityListEntry, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode, SearchDocument } from "../../wiki/common/records";
 
@@ -170,23 +170,6 @@ export interface SyncFeatures {
 
 export interface BackupFeatures {
   showBackupErrorModal(status: BackupStatus): void;
-}
-
-export interface PluginCommand {
-  pluginId: string;
-  pluginName: string;
-  id: string;
-  title: string;
-  description?: string;
-  where: CommandPlace[];
-}
-
-export interface PluginPanel {
-  pluginId: string;
-  pluginName: string;
-  id: string;
-  title: string;
-  description?: string;
 }
 
 export interface PluginFeatures {
