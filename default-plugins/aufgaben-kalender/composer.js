@@ -2,6 +2,8 @@
 
 const LAST_NOTE = "lastNote";
 const MAX_FOUND = 8;
+/** The application bears only a few questions at once. */
+const TYPING_PAUSE = 150;
 
 /** `suggest` answers notes to choose from before anything is typed; `onAdded` gets the note. */
 function createComposer({ form, suggest, onAdded }) {
@@ -28,7 +30,8 @@ function createComposer({ form, suggest, onAdded }) {
   form.onkeydown = (event) => {
     if (event.key !== "Escape" || event.defaultPrevented) return;
     event.preventDefault();
-    close();
+    if (dateChoice.hidden) close();
+    else chooseDate();
   };
   where.onfocus = () => {
     where.select();
@@ -89,6 +92,7 @@ function createComposer({ form, suggest, onAdded }) {
   function chooseDate() {
     if (!dateChoice.hidden) {
       showDate();
+      date.focus();
       return;
     }
     const onPick = (picked) => {
@@ -115,13 +119,19 @@ function createComposer({ form, suggest, onAdded }) {
     lastSearch += 1;
     const turn = lastSearch;
     const query = event ? where.value.trim() : "";
-    const notes = query
-      ? await VrelkaPlugin.notes.search(query.slice(0, 200), { limit: MAX_FOUND }).catch(() => [])
-      : await suggest();
+    if (query) await new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE));
+    if (turn !== lastSearch) return;
+    const notes = query ? await findNotes(query) : await suggest();
     // A later letter has asked anew, or the user has gone on.
     if (turn !== lastSearch || document.activeElement !== where) return;
     found = notes;
     showFound(0);
+  }
+
+  async function findNotes(query) {
+    const options = { query: query.slice(0, 200), limit: MAX_FOUND };
+    const answer = await VrelkaPlugin.notes.suggestLinkTargets(options).catch(() => null);
+    return answer?.suggestions ?? [];
   }
 
   function showFound(active) {
@@ -174,7 +184,7 @@ function createComposer({ form, suggest, onAdded }) {
     try {
       const target = await VrelkaPlugin.notes.read(note.path);
       const line = `- [ ] ${text}${day ? ` 📅 ${day}` : ""}`;
-      const [{ status }] = (await propose(additionTo(target, line))).results;
+      const status = await propose(additionTo(target, line));
       if (status === "applied") {
         VrelkaPlugin.storage.set(LAST_NOTE, target.path);
         close();

@@ -26,7 +26,15 @@ function addMonths(day, count) {
   return dayOf(date);
 }
 
-const formatDay = (day, options) => dateOf(day).toLocaleDateString(VrelkaPlugin.locale, options);
+/** Making one takes longer than drawing a task. */
+const formats = new Map();
+
+function formatDay(day, options) {
+  const key = VrelkaPlugin.locale + JSON.stringify(options);
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(VrelkaPlugin.locale, options);
+  formats.set(key, format);
+  return format.format(dateOf(day));
+}
 
 function nameDay(day) {
   if (day === today()) return t("today");

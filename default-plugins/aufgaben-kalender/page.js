@@ -33,3 +33,9 @@ function redraw(element, children) {
   element.replaceChildren(...children);
   if (id) byId(id)?.focus();
 }
+
+/** Empty while another key is held that makes it a command of the application. */
+function plainKey({ key, ctrlKey, altKey, metaKey }) {
+  if (ctrlKey || altKey || metaKey) return "";
+  return key.length === 1 ? key.toLowerCase() : key;
+}

@@ -3,9 +3,8 @@
 const VIEW = "view";
 
 let tasks = [];
+let isLoaded = false;
 let isCut = false;
-/** By the note's path. */
-let tagsOf = new Map();
 let view = "month";
 let selectedDay = today();
 /** The task whose date is being chosen. */
@@ -13,7 +12,14 @@ let dated = null;
 /** Ticked since the panel was opened: they stay in their place, so that a slip can be taken back. */
 const justDone = new Set();
 let lastChange = Promise.resolve();
+let changeCount = 0;
+let changesUnderWay = 0;
+/** The question for the tasks that is not answered yet. */
+let reading = null;
+let isShown = false;
+/** Nothing may move between pressing the mouse and the click. */
 let isHeld = false;
+let isDrawingDue = false;
 
 const month = createMonth({
   name: "day",
@@ -25,7 +31,7 @@ const composer = createComposer({
   form: byId("composer"),
   suggest: suggestNotes,
   async onAdded({ title }) {
-    await load();
+    await refresh();
     tell(t("added", { note: title }));
   },
 });
@@ -33,30 +39,28 @@ byId("calendar").append(month.element);
 
 // Reading and drawing
 
-async function load() {
-  try {
-    const answer = await VrelkaPlugin.notes.getTasks();
-    const isSame = JSON.stringify(answer.tasks) === JSON.stringify(tasks);
-    tasks = answer.tasks;
-    isCut = answer.truncated === true;
-    // Nothing may move between pressing and releasing the mouse.
-    if (!isSame && !isHeld) draw();
-  } catch (error) {
-    tell(error.message);
-  }
+/** Every change that ends looks again, so nothing is lost when an answer comes too late to count. */
+function refresh() {
+  if (changesUnderWay === 0) reading ??= read();
+  return reading;
 }
 
-/** Only notes know their tags, and a big wiki has many notes. */
-async function loadTags() {
-  const notes = await VrelkaPlugin.notes.list().catch(() => []);
-  const withTasks = new Set(tasks.map(({ path }) => path));
-  tagsOf = new Map(
-    notes.filter(({ path }) => withTasks.has(path)).map(({ path, tags }) => [path, tags]),
-  );
-  drawFilters();
+async function read() {
+  const changes = changeCount;
+  const answer = await VrelkaPlugin.notes.getTasks().catch((error) => tell(error.message));
+  if (changes !== changeCount) return;
+  reading = null;
+  if (!answer) return;
+  const isNew = !isLoaded || JSON.stringify(answer.tasks) !== JSON.stringify(tasks);
+  tasks = answer.tasks;
+  isCut = answer.truncated === true;
+  isLoaded = true;
+  if (isNew && isHeld) isDrawingDue = true;
+  else if (isNew && isShown) draw();
 }
 
 function draw() {
+  isDrawingDue = false;
   drawFilters();
   byId("month").ariaPressed = String(view === "month");
   byId("list").ariaPressed = String(view === "list");
@@ -73,7 +77,7 @@ function drawFilters() {
     return main === category ? [category] : [main, category];
   });
   fillFilter(byId("category"), "allCategories", places);
-  const tags = [...tagsOf.values()].flat();
+  const tags = tasks.flatMap((task) => task.tags);
   fillFilter(byId("tag"), "allTags", tags);
   byId("tag").hidden = tags.length === 0;
 }
@@ -90,7 +94,7 @@ function isWanted(task) {
   const [category, tag] = [byId("category").value, byId("tag").value];
   return (
     (!category || task.category === category || task.category.startsWith(`${category} / `)) &&
-    (!tag || tagsOf.get(task.path)?.includes(tag))
+    (!tag || task.tags.includes(tag))
   );
 }
 
@@ -131,10 +135,17 @@ function drawTasks() {
   const groups = groupTasks().filter((group) => group.tasks.length > 0 || group.isAlwaysShown);
   const nothing = make("p", { className: "muted" }, t(tasks.length > 0 ? "nothing" : "nothingYet"));
   const isEmpty = groups.every((group) => group.tasks.length === 0);
+  const place = taskBoxes().findIndex(({ parentElement }) =>
+    parentElement.contains(document.activeElement),
+  );
   redraw(byId("tasks"), [...groups.map(drawGroup), ...(isEmpty ? [nothing] : [])]);
-  const boxes = [...byId("tasks").querySelectorAll("li > input")];
-  if (!boxes.includes(document.activeElement) && boxes[0]) boxes[0].tabIndex = 0;
+  const boxes = taskBoxes();
+  const isLost = place >= 0 && !byId("tasks").contains(document.activeElement);
+  if (isLost) (boxes[place] ?? boxes.at(-1))?.focus();
+  if (boxes.length > 0 && boxes.every(({ tabIndex }) => tabIndex < 0)) boxes[0].tabIndex = 0;
 }
+
+const taskBoxes = () => [...byId("tasks").querySelectorAll("li > input")];
 
 function drawGroup({ title, tasks: members, isLate = false }) {
   const byDay = (one, other) => (one.due ?? "").localeCompare(other.due ?? "");
@@ -156,7 +167,7 @@ function drawTask(task) {
     ariaLabel: `${readable(text)}, ${noteTitle}${due ? `, ${nameDay(due)}` : ""}`,
     onchange: () => tick(task),
     onfocus: () => {
-      for (const other of byId("tasks").querySelectorAll("li > input")) other.tabIndex = -1;
+      for (const other of taskBoxes()) other.tabIndex = -1;
       box.tabIndex = 0;
     },
   });
@@ -187,6 +198,7 @@ function selectDay(day) {
 
 function showView(chosen) {
   view = chosen;
+  storedView = chosen;
   draw();
   VrelkaPlugin.storage.set(VIEW, view).catch(() => {});
 }
@@ -211,51 +223,48 @@ function chooseDate({ id }) {
 function tick(task) {
   const completed = !task.completed;
   if (completed) justDone.add(task.id);
-  return change(task, { completed }, (line) => withBox(line, completed));
+  change(task, { completed }, (line) => withBox(line, completed));
 }
 
 function setDate(task, day) {
+  const { due } = task;
   chooseDate(task);
-  if (day === task.due) return undefined;
-  return change(task, { due: day }, (line) => withDate(line, task.due, day));
+  if (day !== due) change(task, { due: day }, (line) => withDate(line, due, day));
 }
 
-/** The list shows the change at once, and what the note really holds when it didn't come to pass. */
+/** The list shows the change at once, and takes it back when it doesn't come to pass. */
 function change(task, values, rewrite) {
   const before = { ...task };
   Object.assign(task, values);
+  changeCount += 1;
+  changesUnderWay += 1;
+  reading = null;
   draw();
   tell("");
   lastChange = lastChange.then(async () => {
     // An earlier change may have rewritten the same line.
     const { path, lineIndex: line, rawLine: find, noteTitle: note } = task;
     const replace = rewrite(find);
-    try {
-      const [{ status }] = (
-        await propose({ type: "edit", path, changes: [{ line, find, replace }] })
-      ).results;
-      if (status === "applied") {
-        task.rawLine = replace;
-        return;
-      }
-      await restore();
-      if (status === "text-not-found" || status === "conflict") tell(t("stale", { note }));
-      else if (status !== "denied") tell(t("failed", { note }));
-    } catch (error) {
-      await restore();
-      tell(error.message);
+    const action = { type: "edit", path, changes: [{ line, find, replace }] };
+    const status = await propose(action).catch((error) => tell(error.message));
+    if (status === "applied") {
+      task.rawLine = replace;
+    } else {
+      Object.assign(task, before);
+      draw();
+      const isStale = status === "text-not-found" || status === "conflict";
+      if (status && status !== "denied") tell(t(isStale ? "stale" : "failed", { note }));
     }
+    changesUnderWay -= 1;
+    await refresh();
   });
-  return lastChange;
-
-  async function restore() {
-    Object.assign(task, before);
-    draw();
-    await load();
-  }
 }
 
-const propose = (action) => VrelkaPlugin.plan.propose({ actions: [action] });
+/** Answers what became of the change. */
+async function propose(action) {
+  const { results } = await VrelkaPlugin.plan.propose({ actions: [action] });
+  return results[0].status;
+}
 
 /** The open note, the one that got the last task, and those with the most tasks. */
 async function suggestNotes() {
@@ -290,8 +299,12 @@ byId("new").onclick = newTask;
 byId("filters").onchange = draw;
 
 byId("tasks").addEventListener("keydown", (event) => {
+  if (event.key === "Escape" && dated) {
+    event.preventDefault();
+    chooseDate({ id: dated });
+  }
   if (!event.target.matches("li > input")) return;
-  const boxes = [...byId("tasks").querySelectorAll("li > input")];
+  const boxes = taskBoxes();
   const index = boxes.indexOf(event.target);
   const task = tasks.find(({ id }) => `task:${id}` === event.target.id);
   const actions = {
@@ -302,18 +315,15 @@ byId("tasks").addEventListener("keydown", (event) => {
     Enter: () => openNote(task),
     d: () => chooseDate(task),
   };
-  if (event.ctrlKey || event.altKey || event.metaKey || !Object.hasOwn(actions, event.key)) return;
+  const key = plainKey(event);
+  if (!Object.hasOwn(actions, key)) return;
   event.preventDefault();
-  actions[event.key]();
+  actions[key]();
 });
 
 document.addEventListener("keydown", (event) => {
-  if (event.key === "Escape" && dated) {
-    event.preventDefault();
-    chooseDate({ id: dated });
-  }
   const isTyping = event.target.matches("input:not([type='checkbox']), select");
-  if (event.key !== "n" || event.ctrlKey || event.altKey || event.metaKey || isTyping) return;
+  if (plainKey(event) !== "n" || isTyping) return;
   event.preventDefault();
   newTask();
 });
@@ -322,24 +332,34 @@ document.addEventListener("pointerdown", () => {
   isHeld = true;
 });
 document.addEventListener("pointerup", () => {
-  isHeld = false;
+  setTimeout(() => {
+    isHeld = false;
+    if (isDrawingDue) draw();
+  });
 });
 // Notes change beside the panel: it looks again when the user comes back to it.
-document.documentElement.addEventListener("pointerenter", load);
-window.addEventListener("focus", load);
+document.documentElement.addEventListener("pointerenter", refresh);
+window.addEventListener("focus", refresh);
 
 VrelkaPlugin.on("open-composer", newTask);
 VrelkaPlugin.onLanguage(() => {
   translate(document);
-  draw();
+  if (isShown) draw();
 });
 VrelkaPlugin.panel.onShow(async () => {
   translate(document);
   justDone.clear();
   selectedDay = today();
   tell("");
-  const [stored] = await Promise.all([VrelkaPlugin.storage.get().catch(() => ({})), load()]);
-  if (stored[VIEW] === "list") view = "list";
-  draw();
-  await loadTags();
+  view = await storedView;
+  isShown = true;
+  if (isLoaded) draw();
+  await refresh();
 });
+
+// Asked at once: the answers are there when the panel is to be seen.
+let storedView = VrelkaPlugin.storage.get().then(
+  (stored) => (stored[VIEW] === "list" ? "list" : "month"),
+  () => "month",
+);
+refresh();

@@ -13,7 +13,8 @@ let main: string;
 beforeAll(async () => {
   application = await startApplication({
     notes: {
-      [GARDEN]: "---\ntitle: Rosen\ntags: [draußen]\n---\n# Rosen\n\n- [ ] Rosen schneiden\n",
+      [GARDEN]:
+        "---\ntitle: Rosen\ntags: [draußen]\n---\n# Rosen\n\n- [ ] Rosen schneiden 📅 2020-02-01\n",
       [TAXES]: "# Steuer\n\nBald.\n\n- [ ] Belege suchen 📅 2020-03-01\n- [x] Formular holen\n",
     },
     config: { categoryStartupBehavior: "allOpen" },
@@ -84,9 +85,13 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await noteHolds(TAXES, "- [x] Belege suchen 📅 2020-03-01\n");
 
   await click("#list");
+  await click('#tag option[value="draußen"]');
+  const shown = () => driver.executeScript("return document.querySelectorAll('#tasks li').length");
+  await wait(async () => (await shown()) === 1, "only tasks of notes with the tag are shown");
+  await click('#tag option[value=""]');
   await (await find(await taskNamed("Rosen schneiden"))).sendKeys("d");
-  await press(Key.PAGE_DOWN, Key.HOME, Key.ENTER);
-  await noteHolds(GARDEN, "- [ ] Rosen schneiden 📅 20");
+  await press(Key.PAGE_DOWN, Key.ENTER);
+  await noteHolds(GARDEN, "- [ ] Rosen schneiden 📅 2020-03-01\n");
 
   await (await find(await taskNamed("Rosen schneiden"))).sendKeys("n");
   await press("Blumen gießen", Key.TAB, "steuer");

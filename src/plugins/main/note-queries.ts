@@ -21,6 +21,8 @@ export type PluginTask = Omit<TaskLine, "lineIndex"> & {
   noteTitle: string;
   category: string;
   lineIndex: number;
+  /** Those of the note. */
+  tags: string[];
 };
 
 export type NoteQueries = ReturnType<typeof createNoteQueries>;
@@ -191,6 +193,7 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
             category: placeOf(document),
             ...task,
             lineIndex,
+            tags: textTags(document),
           });
         }
       }
