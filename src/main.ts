@@ -18,6 +18,7 @@ import { INSTALL_SWITCH } from "./inbox/main/browser-setup";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
+import { searchRequests } from "./search/main/search-requests";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
@@ -216,6 +217,7 @@ function startFeatures(
     inbox: () => inbox.requests,
     plugins: () => plugins.requests(onProjectConfigLoaded),
     looks: packs.requests,
+    search: () => searchRequests,
     settings: () =>
       settingsRequests({
         desktop: shell.desktop,

@@ -3,7 +3,7 @@ import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import { rebuildIndex, searchWithDetails } from "../../src/search/page/search";
+import { rebuildIndex, searchWithDetails, speedUpSearches } from "../../src/search/main/search";
 import { getSearchDocuments } from "../../src/wiki/main/search-documents";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { makeBenchWiki } from "./make-wiki.mjs";
@@ -49,7 +49,8 @@ function listing(): void {
 
 async function searching(): Promise<void> {
   const documents = getSearchDocuments(wiki);
-  await rebuildIndex(async () => documents);
+  await rebuildIndex(documents);
+  await speedUpSearches();
   const words = documents
     .filter((_, index) => index % Math.ceil(documents.length / 100) === 0)
     .map((document, index) => {
@@ -57,7 +58,13 @@ async function searching(): Promise<void> {
       const word = found[index % found.length] ?? "Garten";
       return index % 2 ? word.slice(0, 3) : `${word} ${found[0]}`;
     });
-  const times = words.map((word) => time(() => searchWithDetails(word))).sort((a, b) => a - b);
+  const times: number[] = [];
+  for (const word of words) {
+    const started = performance.now();
+    await searchWithDetails(word);
+    times.push(performance.now() - started);
+  }
+  times.sort((a, b) => a - b);
   const nearlyAll = times[Math.floor(times.length * 0.95) - 1] ?? 0;
   report("95 von 100 Suchen gegen die Dauer eines Bildes", nearlyAll / FRAME, 1);
 }

@@ -5,6 +5,7 @@ import type { I18nRequests } from "../../i18n/common/channels";
 import type { InboxEvents, InboxRequests } from "../../inbox/common/channels";
 import type { LooksEvents, LooksRequests } from "../../looks/common/channels";
 import type { PluginsEvents, PluginsRequests } from "../../plugins/common/channels";
+import type { SearchRequests } from "../../search/common/channels";
 import type { SettingsRequests } from "../../settings/common/channels";
 import type { ShellEvents, ShellRequests } from "../../shell/common/channels";
 import type { SyncEvents, SyncRequests } from "../../sync/common/channels";
@@ -18,6 +19,7 @@ export interface RequestsByFeature {
   inbox: InboxRequests;
   looks: LooksRequests;
   plugins: PluginsRequests;
+  search: SearchRequests;
   settings: SettingsRequests;
   shell: ShellRequests;
   sync: SyncRequests;

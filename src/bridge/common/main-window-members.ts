@@ -131,6 +131,11 @@ export const MAIN_WINDOW_MEMBERS = {
     delete: request("incoming:delete", 1),
     onCreated: subscription("incoming:created"),
   },
+  search: {
+    rebuildIndex: request("search:rebuildIndex", 1),
+    searchWithDetails: request("search:searchWithDetails", 3),
+    getFilterOptions: request("search:getFilterOptions", 0),
+  },
   fs: {
     listTree: request("fs:listTree", 0),
     reorderChildren: request("fs:reorderChildren", 2),

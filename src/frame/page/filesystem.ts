@@ -9,6 +9,7 @@ type Fs = typeof vrelkaAPI.fs;
 
 const CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
 export const NOTE_CONFLICT = "NOTE_CONFLICT";
+const FIRST_REVISION = Date.now();
 
 /** Counts the states of the wiki's notes; nothing is kept before the first bump. */
 let searchDocsRevision: number | null = null;
@@ -38,6 +39,9 @@ export function getSearchDocuments(): Promise<SearchDocument[]> {
   inFlightSearchDocs = { revision, answer };
   return answer;
 }
+
+/** Names the state of the notes to the back end; a page that is loaded anew goes on above. */
+export const textsRevision = (): number => FIRST_REVISION + (searchDocsRevision ?? 0);
 
 export function bumpSearchDocumentsRevision(): number {
   searchDocsRevision = (searchDocsRevision ?? 0) + 1;

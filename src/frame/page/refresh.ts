@@ -26,6 +26,8 @@ let focusRefreshInFlight = false;
 export async function refreshAll(): Promise<void> {
   bumpSearchDocumentsRevision();
   setTree(await getTree());
+  // The back end prepares the search while the page draws.
+  void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
   if (isInitialLoad) {
     setCollapsedGroups(
       initialCollapsedGroups(
@@ -39,8 +41,6 @@ export async function refreshAll(): Promise<void> {
   features.navigation.renderNavTree({ skipIfUnchanged: true });
   await renderCurrentRouteAfterDataChange();
   if (!currentRouteLoadsIncomingList()) void refreshIncomingSidebarCount();
-  void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
-  features.search.refreshSearchDropdownForCurrentQuery();
   void updateTrashBadge();
 }
 

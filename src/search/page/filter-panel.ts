@@ -1,11 +1,12 @@
 // Narrows the search: the filter button with its panel, and the chips that show what is chosen.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { getFilterOptions } from "./search";
+import type { FilterOptions } from "../common/channels";
+import { ARCHIVED_STATUSES, type ArchivedStatus, NO_FILTERS } from "../common/search-filters";
 import { hideFilterPanelOnly, searchBox, syncSearchOverlayPosition } from "./search-box";
 import { closeSearchDropdown, renderResultsOrClose } from "./search-dropdown";
-import { ARCHIVED_STATUSES, type ArchivedStatus, NO_FILTERS } from "./search-filters";
 
 const ARCHIVED_STATUS_LABEL_KEYS = {
   active: "search.statusActive",
@@ -15,10 +16,14 @@ const ARCHIVED_STATUS_LABEL_KEYS = {
 /** Fewer tags are found faster by looking than by typing. */
 const TAGS_WITHOUT_SEARCH = 8;
 
-export function openFilterPanel(): void {
+export async function openFilterPanel(): Promise<void> {
   closeSearchDropdown();
+  // Without the notes their state can still be chosen.
+  const options = await vrelkaAPI.search
+    .getFilterOptions()
+    .catch((): FilterOptions => ({ categories: [], tags: [] }));
   const panel = els.searchFilterPanel;
-  panel.innerHTML = buildFilterPanelHtml();
+  panel.innerHTML = buildFilterPanelHtml(options);
   // From now on the button's row stays open below the field, and the panel stands below both.
   els.searchFilterBtn.setAttribute("aria-expanded", "true");
   syncSearchOverlayPosition(panel);
@@ -75,8 +80,7 @@ export function updateFilterUi(): void {
     .join("");
 }
 
-export function buildFilterPanelHtml(): string {
-  const { categories, tags } = getFilterOptions();
+export function buildFilterPanelHtml({ categories, tags }: FilterOptions): string {
   const { category, archived } = searchBox.activeFilters;
   const statuses = ARCHIVED_STATUSES.map(
     (status) =>

@@ -1,6 +1,6 @@
 // Marks in a text what was searched for.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { normalizeHighlightText, sourceRange } from "./fold";
+import { normalizeHighlightText, sourceRange } from "../common/fold";
 
 /** Escaped markup with every occurrence of the whole query in a mark. */
 export function highlightTerm(text: string, query: string): string {

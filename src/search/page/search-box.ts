@@ -1,7 +1,8 @@
 // What the parts of the search box share: its state, and the two overlays that float below it.
 import { els } from "../../frame/page/state";
-import type { SearchResult, SearchScope } from "./search";
-import { areFiltersSet, NO_FILTERS, type SearchFilters } from "./search-filters";
+import type { SearchResult } from "../common/channels";
+import { areFiltersSet, NO_FILTERS, type SearchFilters } from "../common/search-filters";
+import type { SearchScope } from "../common/search-scopes";
 
 export const SEARCH_PAGE_SIZE = 30;
 
@@ -12,6 +13,8 @@ export const searchBox = {
   searchDropdownOpen: false,
   currentDropdownMode: "results" as "results" | "history",
   currentSearchResults: [] as SearchResult[],
+  /** Until the latest search has its answer, the list shows an older one. */
+  answerUnderWay: null as Promise<void> | null,
   /** The result that the arrow keys have reached; -1 for none. */
   searchDropdownIndex: -1,
   searchResultLimit: SEARCH_PAGE_SIZE,

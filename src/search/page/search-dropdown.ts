@@ -1,12 +1,14 @@
 // The list below the search field: the notes that were found, or the last search terms.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { announceStatus } from "../../frame/page/announce";
 import { renderIconHtml } from "../../frame/page/icons";
 import { animateIn, animateOut } from "../../frame/page/motion";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import type { SearchAnswer, SearchResult } from "../common/channels";
+import { SEARCH_SCOPES } from "../common/search-scopes";
 import { highlightTerm } from "./highlight";
-import { getSearchState, SEARCH_SCOPES, type SearchResult, searchWithDetails } from "./search";
 import {
   currentQuery,
   hasActiveFilters,
@@ -22,25 +24,44 @@ import { addSearchHistoryEntry, getSearchHistory } from "./search-history";
 const CLOCK =
   '<svg class="icon" viewBox="0 0 24 24" aria-hidden="true"><circle cx="12" cy="12" r="9" /><path d="M12 7v5l3 2" /></svg>';
 
+/** A shorter wait would only flicker. */
+const WAIT_SHOWN_AFTER = 250;
+
+/** Counts what was to be shown below the field; answers to older searches are dropped. */
+let latestChange = 0;
+
+/** The list changes once the answer is there. */
 export function renderSearchDropdown(query: string): void {
   if (query !== searchBox.lastRenderedSearchQuery) {
     searchBox.searchResultLimit = SEARCH_PAGE_SIZE;
     searchBox.lastRenderedSearchQuery = query;
   }
-  prepareDropdown("results");
-  const state = getSearchState();
-  if (state === "loading") {
-    els.searchDropdown.setAttribute("aria-busy", "true");
-    els.searchDropdown.innerHTML = statusLine(t("search.indexing"));
-  } else if (state === "error") {
-    els.searchDropdown.innerHTML = statusLine(t("search.indexError"));
-  } else {
-    renderResults(query);
-  }
-  showDropdown();
+  latestChange += 1;
+  const change = latestChange;
+  const show = (draw: () => void) => {
+    if (change !== latestChange) return;
+    prepareDropdown("results");
+    draw();
+    showDropdown();
+  };
+  const wait = setTimeout(() => show(renderWaiting), WAIT_SHOWN_AFTER);
+  const { searchResultLimit, searchScope, activeFilters } = searchBox;
+  const options = { fields: SEARCH_SCOPES[searchScope], filters: activeFilters };
+  const answer = vrelkaAPI.search.searchWithDetails(query, searchResultLimit, options);
+  const shown = answer
+    .then(
+      (found) => show(() => renderResults(query, found)),
+      () => show(() => renderStatus(t("search.indexError"))),
+    )
+    .finally(() => {
+      clearTimeout(wait);
+      if (searchBox.answerUnderWay === shown) searchBox.answerUnderWay = null;
+    });
+  searchBox.answerUnderWay = shown;
 }
 
 export function renderHistoryDropdown(): void {
+  latestChange += 1;
   prepareDropdown("history");
   const terms = getSearchHistory().map(
     (term, index) =>
@@ -52,9 +73,11 @@ export function renderHistoryDropdown(): void {
 
 /** The term counts as searched for once its results are left, not with every key. */
 export function closeSearchDropdown(): void {
+  latestChange += 1;
   if (!searchBox.searchDropdownOpen) return;
   if (searchBox.currentDropdownMode === "results") addSearchHistoryEntry(currentQuery());
   searchBox.searchDropdownOpen = false;
+  searchBox.currentSearchResults = [];
   searchBox.searchDropdownIndex = -1;
   setSearchDropdownExpanded(false);
   const dropdown = els.searchDropdown;
@@ -112,15 +135,16 @@ function showDropdown(): void {
   animateIn(dropdown);
 }
 
-function renderResults(query: string): void {
-  const { results, hasMore } = searchWithDetails(query, searchBox.searchResultLimit, {
-    fields: SEARCH_SCOPES[searchBox.searchScope],
-    filters: searchBox.activeFilters,
-  });
+function renderWaiting(): void {
+  els.searchDropdown.setAttribute("aria-busy", "true");
+  renderStatus(t("search.indexing"));
+}
+
+function renderResults(query: string, { results, hasMore }: SearchAnswer): void {
   searchBox.currentSearchResults = results;
   if (results.length === 0) {
     const message = query ? t("search.noMatchesFor", { query }) : t("search.noMatchesFilter");
-    els.searchDropdown.innerHTML = statusLine(message);
+    renderStatus(message);
     return;
   }
   const count = `${results.length}${hasMore ? "+" : ""}`;
@@ -150,6 +174,6 @@ function moreHtml(): string {
   return `<div class="search-results-limit"><span role="status">${escapeHtml(shown)}</span><button type="button" class="search-results-more" id="searchResultsMore">${escapeHtml(more)}</button></div>`;
 }
 
-function statusLine(message: string): string {
-  return `<div class="search-dropdown-empty" role="status">${escapeHtml(message)}</div>`;
+function renderStatus(message: string): void {
+  els.searchDropdown.innerHTML = `<div class="search-dropdown-empty" role="status">${escapeHtml(message)}</div>`;
 }

@@ -2,10 +2,10 @@
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { setProject } from "../../frame/page/app-state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import type { SearchDocument } from "../../wiki/common/records";
+import type { SearchAnswer, SearchOptions } from "../common/channels";
+import { NO_FILTERS } from "../common/search-filters";
 import { highlightTerm } from "./highlight";
 import { searchBox } from "./search-box";
-import { NO_FILTERS } from "./search-filters";
 
 const config: { searchHistory?: string[] } = {};
 const opened: string[] = [];
@@ -13,7 +13,6 @@ const sought: string[] = [];
 
 vi.mock("../../frame/page/filesystem", async (original) => ({
   ...(await original<object>()),
-  getSearchDocuments: async () => documents,
   setProjectSetting: async (key: "searchHistory", value: string[]) => {
     config[key] = value;
   },
@@ -26,15 +25,36 @@ vi.mock("../../editor/page/editor", () => ({
   jumpToMatchInEditor: (query: string) => sought.push(query),
 }));
 
-const documents = Array.from({ length: 45 }, (_, index) => ({
+const notes = Array.from({ length: 45 }, (_, index) => ({
   relPath: `Reise/Bahn/${index}.md`,
   title: `Über <${index}>`,
-  body: "Text",
+  snippet: "Text",
   tags: index < 2 ? ["gelb", `t${index}`] : [],
   icon: "",
   categoryPath: "Reise / Bahn",
-  archived: index === 44,
-})) as unknown as SearchDocument[];
+}));
+
+/** The last note is archived. */
+async function searchWithDetails(
+  query: string,
+  limit: number,
+  { fields, filters }: Required<SearchOptions>,
+): Promise<SearchAnswer> {
+  const isFound = query === "uber" || (query === "bahn" && fields.length > 1) || query === "";
+  const found = notes.filter(
+    ({ tags }, index) =>
+      isFound &&
+      (index < 44 || filters.archived === "all") &&
+      filters.tags.every((tag) => tags.includes(tag)),
+  );
+  return { results: found.slice(0, limit), hasMore: found.length > limit };
+}
+
+const search = {
+  searchWithDetails,
+  getFilterOptions: async () => ({ categories: ["Reise / Bahn"], tags: ["gelb", "t0", "t1"] }),
+};
+vi.mock("../../bridge/page/api", () => ({ vrelkaAPI: { search } }));
 
 const $ = <Found extends HTMLElement = HTMLElement>(selector: string) =>
   document.querySelector<Found>(selector) as Found;
@@ -43,9 +63,20 @@ const shown = () => ({
   results: document.querySelectorAll(".search-result").length,
 });
 
-function type(text: string): void {
+/** Until the list shows the answer to what was asked last. */
+async function answered(): Promise<void> {
+  while (searchBox.answerUnderWay) await searchBox.answerUnderWay;
+}
+
+async function type(text: string): Promise<void> {
   $<HTMLInputElement>("#navSearch").value = text;
   $("#navSearch").dispatchEvent(new Event("input", { bubbles: true }));
+  await answered();
+}
+
+async function click(selector: string): Promise<void> {
+  $(selector).click();
+  await answered();
 }
 
 function press(key: string): void {
@@ -57,25 +88,24 @@ beforeAll(async () => {
   Element.prototype.scrollIntoView = () => {};
   vi.stubGlobal("matchMedia", () => ({ matches: true }));
   setProject({ path: "/wiki", config });
-  const { searchFeatures, wireTitleBarSearch } = await import("./title-bar-search");
+  const { wireTitleBarSearch } = await import("./title-bar-search");
   wireTitleBarSearch();
-  await searchFeatures.rebuildIndex();
 });
 
-beforeEach(() => {
+beforeEach(async () => {
   searchBox.activeFilters = { ...NO_FILTERS, tags: [] };
-  type("");
+  await type("");
   document.body.click();
   config.searchHistory = [];
   opened.length = 0;
 });
 
 it("shows results in pages and opens one by keys", async () => {
-  type("uber");
+  await type("uber");
   expect(shown()).toEqual({ open: true, results: 30 });
   expect($(".search-results-group-count").textContent).toBe("30+");
   expect($(".search-result-title mark").textContent).toBe("Über");
-  $("#searchResultsMore").click();
+  await click("#searchResultsMore");
   expect(shown()).toEqual({ open: true, results: 44 });
   expect(document.activeElement).toBe($("#navSearch"));
 
@@ -90,64 +120,80 @@ it("shows results in pages and opens one by keys", async () => {
   expect(shown().open).toBe(false);
 });
 
-it("remembers a term once its results are left", () => {
+it("opens by Enter what the field says, though the list still shows an older answer", async () => {
+  await type("uber");
+  void type("Ein Wort ohne Treffer");
+  press("Enter");
+  await answered();
+  expect(opened).toEqual([]);
+  void type("bahn");
+  press("Enter");
+  await vi.waitFor(() => expect(opened).toEqual(["#note/Reise%2FBahn%2F0.md"]));
+});
+
+it("remembers a term once its results are left", async () => {
   for (const term of ["Linux", "linux", "Linux"]) {
-    type(term);
+    await type(term);
     expect(config.searchHistory?.[0]).not.toBe(term);
     press("Escape");
   }
   expect(config.searchHistory).toEqual(["Linux", "linux"]);
-  type("");
+  await type("");
   expect(
     Array.from(document.querySelectorAll(".search-history-item"), (i) => i.textContent),
   ).toEqual(["Linux", "linux"]);
-  $(".search-history-item").click();
+  await click(".search-history-item");
   expect($<HTMLInputElement>("#navSearch").value).toBe("Linux");
   expect($(".search-dropdown-empty").textContent).toBe("Keine Treffer für „Linux“");
 });
 
 it("shows new results only to those who are still searching", async () => {
   const { searchFeatures } = await import("./title-bar-search");
-  type("bahn");
+  await type("bahn");
   $("#navSearch").focus();
   press("Escape");
   searchFeatures.refreshSearchDropdownForCurrentQuery();
+  await answered();
   expect(shown().open).toBe(true);
   press("Escape");
   $("#navSearch").blur();
   searchFeatures.refreshSearchDropdownForCurrentQuery();
+  await answered();
   expect(shown().open).toBe(false);
 });
 
-it("searches within a scope without closing the list", () => {
-  type("bahn");
+it("searches within a scope without closing the list", async () => {
+  await type("bahn");
   expect(shown().results).toBe(30);
-  $('[data-search-scope-pill="title"]').click();
+  await click('[data-search-scope-pill="title"]');
   expect(shown()).toEqual({ open: true, results: 0 });
   expect($<HTMLSelectElement>("#searchScope").value).toBe("title");
   $('[data-search-scope-pill="all"]').click();
 });
 
-it("narrows by filters, which show as chips", () => {
+it("narrows by filters, which show as chips", async () => {
   $("#searchFilterBtn").click();
+  await vi.waitFor(() => expect($("#searchFilterPanel").hidden).toBe(false));
   $('[data-filter-tag="gelb"]').click();
   expect($("#searchFilterPanel").hidden).toBe(false);
   expect(shown().open).toBe(false);
   expect($("#searchFilterCount").textContent).toBe("1");
-  $("#searchFilterBtn").click();
+  await click("#searchFilterBtn");
   expect(shown()).toEqual({ open: true, results: 2 });
 
   $("#searchFilterBtn").click();
+  await vi.waitFor(() => expect($("#searchFilterPanel").hidden).toBe(false));
   $('[data-filter-tag="t1"]').click();
   $('[data-archived="all"]').click();
   document.body.click();
+  await answered();
   expect(searchBox.filterPanelOpen).toBe(false);
   expect($("#activeFiltersRow").textContent).toBe("Tags: gelb ✕Tags: t1 ✕Status: Alle ✕");
   expect(shown().results).toBe(1);
-  $('[data-chip-index="0"]').click();
-  $('[data-chip-index="0"]').click();
+  await click('[data-chip-index="0"]');
+  await click('[data-chip-index="0"]');
   expect(shown()).toEqual({ open: true, results: 30 });
-  $('[data-chip-index="0"]').click();
+  await click('[data-chip-index="0"]');
   expect(shown().open).toBe(false);
   expect($("#activeFiltersRow").hidden).toBe(true);
 });

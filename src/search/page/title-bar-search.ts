@@ -1,12 +1,14 @@
 // The search box of the title bar: its field, its keys and clicks, and the way to a found note.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import type { SearchFeatures } from "../../frame/page/features";
-import { getSearchDocuments } from "../../frame/page/filesystem";
+import { textsRevision } from "../../frame/page/filesystem";
 import { navigateTo } from "../../frame/page/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
+import type { SearchResult } from "../common/channels";
+import { SEARCH_SCOPES, type SearchScope } from "../common/search-scopes";
 import { closeFilterPanel, openFilterPanel, updateFilterUi, wireFilterPanel } from "./filter-panel";
-import { rebuildIndex, SEARCH_SCOPES, type SearchResult, type SearchScope } from "./search";
 import {
   currentQuery,
   hasActiveFilters,
@@ -25,7 +27,7 @@ import { clearSearchHistory, getSearchHistory } from "./search-history";
 
 /** What the frame calls of the search. */
 export const searchFeatures: SearchFeatures = {
-  rebuildIndex: () => rebuildIndex(getSearchDocuments),
+  rebuildIndex: () => vrelkaAPI.search.rebuildIndex(textsRevision()),
   isSearchDropdownOpen: () => searchBox.searchDropdownOpen,
   isFilterPanelOpen: () => searchBox.filterPanelOpen,
   closeSearchDropdown,
@@ -56,7 +58,7 @@ export function wireTitleBarSearch(): void {
   });
   setSearchScope(searchBox.searchScope);
   searchFilterBtn.addEventListener("click", () =>
-    searchBox.filterPanelOpen ? closeFilterPanel() : openFilterPanel(),
+    searchBox.filterPanelOpen ? closeFilterPanel() : void openFilterPanel(),
   );
   wireFilterPanel();
   // The focus stays in the field; the list is worked by its keys.
@@ -110,25 +112,31 @@ function onInput(): void {
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  if (!searchBox.searchDropdownOpen) return;
+  if (!searchBox.searchDropdownOpen && !searchBox.answerUnderWay) return;
   if (event.key === "Escape") {
     event.preventDefault();
     event.stopPropagation();
     closeSearchDropdown();
     return;
   }
-  const { currentSearchResults: results, searchDropdownIndex: active } = searchBox;
-  if (results.length === 0 || event.isComposing) return;
+  const { currentSearchResults: results, searchDropdownIndex: active, answerUnderWay } = searchBox;
+  if ((results.length === 0 && !answerUnderWay) || event.isComposing) return;
   if (event.key === "Enter") {
     event.preventDefault();
-    const result = results[Math.max(0, active)];
-    if (result) void openSearchResult(result, currentQuery());
+    void openActiveResult();
   } else if (event.key === "ArrowDown" || event.key === "ArrowUp") {
     event.preventDefault();
     const next = active + (event.key === "ArrowDown" ? 1 : -1);
     searchBox.searchDropdownIndex = Math.min(Math.max(0, next), results.length - 1);
     updateSearchDropdownActive({ keepVisible: true });
   }
+}
+
+/** Who presses Enter means the text that stands in the field, not the list of an earlier one. */
+async function openActiveResult(): Promise<void> {
+  while (searchBox.answerUnderWay) await searchBox.answerUnderWay;
+  const result = searchBox.currentSearchResults[Math.max(0, searchBox.searchDropdownIndex)];
+  if (result) await openSearchResult(result, currentQuery());
 }
 
 function onDropdownClick(event: MouseEvent): void {

@@ -11,6 +11,13 @@ export function text(label: string, { mayBeEmpty = false } = {}): ArgumentRule<s
   };
 }
 
+export function wholeNumber(label: string): ArgumentRule<number> {
+  return (value) => {
+    if (Number.isSafeInteger(value)) return value as number;
+    throw new Error(`${label} muss eine ganze Zahl sein.`);
+  };
+}
+
 export function textList(label: string): ArgumentRule<string[]> {
   return (value) => {
     if (Array.isArray(value) && value.every(isText)) return value;

@@ -1,10 +1,10 @@
 // Which notes hold a word, in which fields and how often. A query asks for beginnings of words or for
 // letters anywhere in them, so it walks the words of the wiki and not its texts.
+import { SEARCH_FIELDS } from "../common/search-scopes";
+import type { FieldTexts } from "./folded-texts";
 
-export const SEARCH_FIELDS = ["title", "body", "tags", "categories"] as const;
-export type SearchField = (typeof SEARCH_FIELDS)[number];
-/** Folded texts by field. */
-export type FieldTexts = Record<SearchField, string>;
+/** In a word, or only where it begins. */
+export type Where = "beginning" | "anywhere";
 
 export interface WordIndex {
   /** How many notes were added; each has its number from 0. */
@@ -30,6 +30,10 @@ export interface WordMatches {
 
 const WORD = /[\p{L}\p{N}]+/gu;
 const WHOLE_WORD = 4;
+export const MOST_COUNTED = 15;
+
+export const weightOf = (isWhole: boolean, count: number): number =>
+  (isWhole ? WHOLE_WORD : 0) + (31 - Math.clz32(count));
 
 export function createWordIndex(): WordIndex {
   return {
@@ -57,7 +61,7 @@ export function addToWordIndex(index: WordIndex, texts: FieldTexts): number {
       if (entry === undefined || entry >>> 8 !== note) {
         entries.push((note << 8) | (1 << 4) | (1 << position));
       } else {
-        const count = Math.min(15, ((entry >>> 4) & 15) + 1);
+        const count = Math.min(MOST_COUNTED, ((entry >>> 4) & 15) + 1);
         entries[last] = (note << 8) | (count << 4) | (entry & 15) | (1 << position);
       }
     }
@@ -65,11 +69,7 @@ export function addToWordIndex(index: WordIndex, texts: FieldTexts): number {
   return note;
 }
 
-export function findInWordIndex(
-  index: WordIndex,
-  letters: string,
-  where: "beginning" | "anywhere",
-): WordMatches {
+export function findInWordIndex(index: WordIndex, letters: string, where: Where): WordMatches {
   const found: number[] = [];
   const fields = new Uint8Array(index.size);
   const weights = new Uint8Array(index.size);
@@ -83,7 +83,7 @@ export function findInWordIndex(
     const isWhole = end - 1 - (starts[word] ?? 0) === letters.length;
     for (const entry of notes[word] ?? []) {
       const note = entry >>> 8;
-      const weight = (isWhole ? WHOLE_WORD : 0) + (31 - Math.clz32((entry >>> 4) & 15));
+      const weight = weightOf(isWhole, (entry >>> 4) & 15);
       if (fields[note] === 0) found.push(note);
       fields[note] = (fields[note] ?? 0) | (entry & 15);
       if (weight > (weights[note] ?? 0)) weights[note] = weight;

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { SearchDocument } from "../../wiki/common/records";
+import { normalizeForDisplay } from "../common/fold";
+import { NO_FILTERS } from "../common/search-filters";
+import { SEARCH_SCOPES } from "../common/search-scopes";
 import { findDisplayMatch } from "./excerpt";
-import { normalizeForDisplay } from "./fold";
-import { getFilterOptions, rebuildIndex, SEARCH_SCOPES, searchWithDetails } from "./search";
-import { NO_FILTERS } from "./search-filters";
+import { getFilterOptions, rebuildIndex, searchWithDetails, speedUpSearches } from "./search";
 
 function note(relPath: string, fields: Partial<SearchDocument> = {}): SearchDocument {
   const [mainCategory = "", subCategory = ""] = relPath.split("/");
@@ -33,14 +34,20 @@ const NOTES = [
   note("Reise/Bahn/6", { title: "Kein Ja", archived: "true" as unknown as boolean }),
 ];
 
-const paths = (query: string, options?: Parameters<typeof searchWithDetails>[2]) =>
-  searchWithDetails(query, 30, options)
-    .results.map((result) => result.relPath.at(-1))
-    .join("");
+async function paths(query: string, options?: Parameters<typeof searchWithDetails>[2]) {
+  const { results } = await searchWithDetails(query, 30, options);
+  return results.map((result) => result.relPath.at(-1)).join("");
+}
 
-beforeEach(() => rebuildIndex(async () => NOTES));
+describe.each([
+  ["in the texts", async () => {}],
+  ["by the index", speedUpSearches],
+])("finding notes %s", (_, prepare) => {
+  beforeEach(async () => {
+    await rebuildIndex(NOTES);
+    await prepare();
+  });
 
-describe("finding notes", () => {
   it.each([
     ["hotel", undefined, "213"],
     ["zimmer", undefined, "42"],
@@ -58,8 +65,8 @@ describe("finding notes", () => {
     ["hotel", "title", "21"],
     ["", undefined, ""],
     ["xyz", undefined, ""],
-  ] as const)("%j in %s gives %j", (query, scope, expected) => {
-    expect(paths(query, { fields: SEARCH_SCOPES[scope ?? "all"] })).toBe(expected);
+  ] as const)("%j in %s gives %j", async (query, scope, expected) => {
+    expect(await paths(query, { fields: SEARCH_SCOPES[scope ?? "all"] })).toBe(expected);
   });
 
   it.each([
@@ -70,14 +77,15 @@ describe("finding notes", () => {
     ["", { category: "Reise / Bahn" }, "46"],
     ["", { category: "Reise" }, ""],
     ["", {}, ""],
-  ] as const)("%j with the filters %j gives %j", (query, filters, expected) => {
+  ] as const)("%j with the filters %j gives %j", async (query, filters, expected) => {
     const all = { ...NO_FILTERS, ...filters, tags: [...("tags" in filters ? filters.tags : [])] };
-    expect(paths(query, { filters: all })).toBe(expected);
+    expect(await paths(query, { filters: all })).toBe(expected);
   });
 
-  it("tells whether there are more notes than asked for", () => {
-    expect(searchWithDetails("hotel", 3)).toMatchObject({ hasMore: false });
-    expect(searchWithDetails("hotel", 2)).toMatchObject({ hasMore: true, results: { length: 2 } });
+  it("tells whether there are more notes than asked for", async () => {
+    expect(await searchWithDetails("hotel", 3)).toMatchObject({ hasMore: false });
+    const two = await searchWithDetails("hotel", 2);
+    expect(two).toMatchObject({ hasMore: true, results: { length: 2 } });
   });
 
   it("offers the categories and tags of all notes", () => {
@@ -91,10 +99,12 @@ describe("finding notes", () => {
 describe("excerpts", () => {
   it("shows the surroundings of the first match without marks", async () => {
     const body = `${"a ".repeat(80)}**🚀 [[Ziel|U\u0308ber]]** [x](y) ${"b ".repeat(80)}`;
-    await rebuildIndex(async () => [note("a/b/1", { body }), note("a/b/2", { body: "# Kurz" })]);
-    const snippet = searchWithDetails("uber").results[0]?.snippet;
+    await rebuildIndex([note("a/b/1", { body }), note("a/b/2", { body: "# Kurz" })]);
+    const snippets = async (query: string) =>
+      (await searchWithDetails(query)).results.map((result) => result.snippet);
+    const [snippet] = await snippets("uber");
     expect(snippet).toMatch(/^…a( a)+ 🚀 U\u0308ber x( b)+…$/);
-    expect(searchWithDetails("a").results.map((result) => result.snippet)[1]).toBe("Kurz");
+    expect((await snippets("a"))[1]).toBe("Kurz");
   });
 
   it("covers whole characters", () => {
@@ -113,21 +123,33 @@ describe("excerpts", () => {
 });
 
 describe("following the wiki", () => {
+  beforeEach(async () => {
+    await rebuildIndex(NOTES);
+    await speedUpSearches();
+  });
+
   it("finds what was added and loses what is gone, without another order", async () => {
     const changed = { ...(NOTES[3] as SearchDocument), body: "Jetzt mit Neuwort" };
     const archived = { ...(NOTES[0] as SearchDocument), archived: true };
-    await rebuildIndex(async () => [archived, ...NOTES.slice(2, 3), changed, note("a/b/9")]);
-    expect(paths("neuw")).toBe("4");
-    expect(paths("zug")).toBe("");
-    expect(paths("hotel")).toBe("3");
-    expect(paths("", { filters: { ...NO_FILTERS, archived: "all", category: "a / b" } })).toBe("9");
+    await rebuildIndex([archived, ...NOTES.slice(2, 3), changed, note("a/b/9")]);
+    expect(await paths("neuw")).toBe("4");
+    expect(await paths("zug")).toBe("");
+    expect(await paths("hotel")).toBe("3");
+    const filters = { ...NO_FILTERS, archived: "all", category: "a / b" } as const;
+    expect(await paths("", { filters })).toBe("9");
   });
 
-  it("applies only the newest of overlapping refreshes, and keeps the index when one fails", async () => {
-    const first = rebuildIndex(async () => []);
-    const second = rebuildIndex(async () => [note("a/b/7", { title: "Sieben" })]);
+  it("applies only the newest of overlapping changes, also while the index is built", async () => {
+    const seven = note("a/b/7", { title: "Sieben" });
+    const first = rebuildIndex([...NOTES, note("a/b/8", { title: "Siebenacht" })]);
+    const second = rebuildIndex([seven, ...NOTES]);
     expect(await Promise.all([first, second])).toEqual([{ applied: false }, { applied: true }]);
-    await expect(rebuildIndex(() => Promise.reject(new Error("x")))).rejects.toThrow("x");
-    expect(paths("sieben")).toBe("7");
+    expect(await paths("sieben")).toBe("7");
+
+    await rebuildIndex([seven]);
+    const building = speedUpSearches();
+    await rebuildIndex([note("a/b/6", { title: "Sechs" })]);
+    await building;
+    expect([await paths("sieben"), await paths("sechs")]).toEqual(["", "6"]);
   });
 });

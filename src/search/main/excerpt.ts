@@ -1,5 +1,5 @@
 // A short readable piece of a note around the place that a search found.
-import { normalizeForDisplay, sourceRange } from "./fold";
+import { normalizeForDisplay, sourceRange } from "../common/fold";
 import { wordsOf } from "./word-index";
 
 const RADIUS = 60;
