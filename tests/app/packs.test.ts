@@ -1,14 +1,16 @@
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterEach, expect, test } from "vitest";
-import { type Application, type ApplicationOptions, startApplication } from "./application";
+import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
 import { installPacks } from "./packs";
 
 /** Each of them would lift the note above the lock screen, or squeeze that screen into a strip. */
 const HOSTILE = `:scope { --bg-color: transparent; --bg-elev: transparent; --z-titlebar: 0 }
   :scope { perspective: 1px; backdrop-filter: blur(0); transform-style: preserve-3d; height: 40px }
-  .shell { z-index: 60; height: 700px }`;
+  .shell { z-index: 60; height: 700px }
+  .vks-titlebar { display: none }
+  .app-titlebar { height: 100vh }`;
 
 let application: Application;
 afterEach(() => application.stop());
@@ -78,7 +80,7 @@ test("no design shows a note of a locked wiki, and one whose sheet is missing co
   const packs = installPacks({ "pack-a": { sheet: HOSTILE } });
   const config = { packDesign: { key: "pack-a:one", previous: "design2" } };
   await start({ ...packs, notes: { "Haus/Rosen.md": "# Im März schneiden" }, config });
-  const { driver, find } = application;
+  const { driver, click, find } = application;
   await becomes("pack-a:one");
   await run("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'x' })");
   for (const lock of ["btnLockWiki.click()", "location.reload()"]) {
@@ -93,6 +95,9 @@ test("no design shows a note of a locked wiki, and one whose sheet is missing co
     await find("body:not(.app-locked)");
     expect(await run(cover)).not.toContain("1250");
   }
+  // Neither does it keep anybody from the settings.
+  await run("titlebarSettingsBtn.click()");
+  await click("#vksClose");
 
   const sheet = join(application.folder, "config/vrelka-wiki/plugins/pack-a/sheet.css");
   const restart = async () => {
@@ -105,4 +110,32 @@ test("no design shows a note of a locked wiki, and one whose sheet is missing co
   renameSync(`${sheet}.gone`, sheet);
   await restart();
   await becomes("pack-a:one");
+});
+
+test("a language from a pack is spoken everywhere, until its plugin is switched off", async () => {
+  const french = join(ROOT, "examples/sprache-fr");
+  const packs = installPacks({ "sprache-ab": french, "sprache-fr": french });
+  const prepare = (wiki: string) => {
+    packs.prepare?.(wiki);
+    const plugins = join(wiki, "../config/vrelka-wiki/plugins");
+    const manifest = readFileSync(join(plugins, "sprache-ab/plugin.json"), "utf8");
+    writeFileSync(join(plugins, "sprache-ab/plugin.json"), manifest.replace("-fr", "-ab"));
+    // The first plugin with this language can't give it.
+    rmSync(join(plugins, "sprache-ab/locales/app.json"));
+  };
+  const state = { ...packs.state, language: "fr" };
+  await start({ prepare, state, notes: { "Haus/Rosen.md": "" }, config: { language: "fr" } });
+  const { click, find, wait } = application;
+  const speaks = (home: string, file: string) =>
+    wait(async () => {
+      const label = await run<string>("return document.querySelector('.fixed-link').textContent");
+      await click("#titlebarBurgerBtn");
+      const menu = await (await find(".context-menu")).getText();
+      await click("#titlebarBurgerBtn");
+      return label.includes(home) && menu.includes(file);
+    }, `the page says ${home} and the menu ${file}`);
+  await speaks("Accueil", "Fichier");
+  await run("return vrelkaAPI.pluginsApi.setEnabled('sprache-fr', false)");
+  await speaks("Start", "Datei");
+  expect(stored().language).toBe("de");
 });

@@ -33,7 +33,10 @@ let unsavedStart: { config: ProjectConfig; choice: DesignChoice; isLost: boolean
 export function chosenDesign(): DesignChoice {
   const { config } = getProject();
   const uiDesign = resolveUiDesign(config?.uiDesign);
-  return { uiDesign, pack: uiDesign === "classic" ? readPackConfig(config) : null };
+  const pack = uiDesign === "classic" ? readPackConfig(config) : null;
+  // The question whether it stays was never answered, or the answer could not be saved.
+  if (pack?.pending && activePackKey() !== pack.key) return { uiDesign: pack.previous, pack: null };
+  return { uiDesign, pack };
 }
 
 /** The choice of a pack's design, from which the built-in one that is on now leads back. */
@@ -105,13 +108,12 @@ export async function startDesign(): Promise<void> {
   const { config } = getProject();
   if (!config?.packDesign) return;
   const { uiDesign, pack } = chosenDesign();
-  const isConfirmed = pack !== null && !pack.pending;
-  if (isConfirmed) {
+  if (pack) {
     const sheet = await loadSheet(pack);
     if (wear("classic", sheet) || mayComeBack(sheet)) return;
   }
   const choice = { uiDesign: pack?.previous ?? uiDesign, pack: null };
-  unsavedStart = { config, choice, isLost: isConfirmed };
+  unsavedStart = { config, choice, isLost: pack !== null };
   setProjectConfig({ ...config, uiDesign: choice.uiDesign, packDesign: null });
 }
 

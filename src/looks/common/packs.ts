@@ -41,8 +41,6 @@ export interface DesignList {
   ok: true;
   /** False hides everything about packs. */
   masterEnabled: boolean;
-  /** False where no further designs can be had. */
-  hasCatalogue: boolean;
   designs: DesignPackRecord[];
 }
 

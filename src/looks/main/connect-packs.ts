@@ -281,7 +281,6 @@ export function connectPacks(
 
         "designs:list": fromMainWindow([], () => ({
           ok: true as const,
-          hasCatalogue: Boolean(designCatalogue),
           ...designs.list(),
         })),
         "designs:getCss": fromMainWindow([anyValue], (key) =>

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { buildScopedCss, MAX_CSS_BYTES } from "./design-sheet";
 
@@ -66,4 +67,8 @@ test("rules are confined to their design, except those that can't stand inside a
   expect(buildScopedCss("", KEY)).toBe("");
   expect(reasonOf("a{}", "Pack:one")).toBe("bad-key");
   expect(reasonOf(" ".repeat(MAX_CSS_BYTES + 1))).toBe("too-large");
+});
+
+test("the design that the handbook shows is accepted", () => {
+  expect(reasonOf(readFileSync("examples/design-7/kompakt.css", "utf8"))).toBe("accepted");
 });

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -102,4 +102,13 @@ test("the template holds every German text, also those inside the default plugin
   expect(writeTemplate(folder, references)).toMatchObject({ ok: true, pluginCount: 2 });
   expect(writeTemplate(folder, references)).toMatchObject({ ok: false, error: "exists" });
   expect(flattenDictionary({ a: { b: "x", c: 1 }, d: ["y"] })).toEqual({ "a.b": "x" });
+});
+
+test.each(["app", "main"] as const)("the French example has no wrong text (%s)", (kind) => {
+  const texts = JSON.parse(readFileSync(`examples/sprache-fr/locales/${kind}.json`, "utf8"));
+  const german = loadGermanReferences("default-plugins", () => ({}))[kind];
+  const { dropped, coverage } = validateLanguagePack(texts, german);
+  expect(dropped).toEqual([]);
+  // New texts may come before their translation.
+  expect(coverage).toBeGreaterThan(0.9);
 });

@@ -14,7 +14,7 @@ import { loadPackDesigns, packDesigns, wirePackDesigns } from "./designs/pack-de
 import { group, pane, row, segmented, toggle } from "./settings-controls";
 import type { RenderSection } from "./settings-section";
 import { presetLabel } from "./settings-texts";
-import { onSegmentChange, onToggle } from "./settings-wiring";
+import { onSegmentChange, onToggle, replaceContent } from "./settings-wiring";
 
 export const renderAppearanceSection: RenderSection = async (
   el,
@@ -25,10 +25,12 @@ export const renderAppearanceSection: RenderSection = async (
 ) => {
   const packs = await loadPackDesigns();
   if (!lifecycle.isCurrent()) return;
-  el.innerHTML =
+  replaceContent(
+    el,
     designGrid(packs.designs) +
-    pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config)) +
-    packDesigns(el, packs);
+      pane(group(t("settingsWin.appearance.groupColour"), accentRow()), modeGroup(config)) +
+      packDesigns(el, packs),
+  );
   wireDesigns(el, context);
   wirePackDesigns(el, packs, context, lifecycle);
   wireAccent(el, updateSetting);

@@ -87,7 +87,6 @@ export function createSectionView(options: SectionViewOptions): SectionView {
         if (isOpen() && section === active) await drawActive(next);
       },
     };
-    const place = body.scrollTop;
     try {
       await section.render(body, config, options.updateSetting, context, { isCurrent });
     } catch (error) {
@@ -99,8 +98,6 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     if (!isCurrent()) return;
     labelSettingsRows(body);
     refreshSearchFilter();
-    // New content is without a height for a moment.
-    body.scrollTop = place;
     focus.giveBack();
   }
 

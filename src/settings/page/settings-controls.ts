@@ -31,7 +31,8 @@ export function card(body: string): string {
 
 /**
  * One setting. The note stands below the label, so that all controls end on one line. With an id for
- * `labelButton` the label can be pressed. `below` is markup that takes the whole width under both.
+ * `labelButton` the label can be pressed, and the tooltip is its own.
+ * `below` is markup that takes the whole width under both.
  */
 export function row(
   label: string,
@@ -39,14 +40,14 @@ export function row(
   control: string,
   { disabled = false, title = "", labelButton = "", below = "" } = {},
 ): string {
-  const name = escapeHtml(label);
-  const text = labelButton
-    ? `<button type="button" class="vks-row-name" id="${labelButton}">${name}</button>`
-    : name;
   const look = classes("vks-row", note !== "" && "has-note", disabled && "is-disabled");
   const search = escapeHtml(`${label} ${note}`.toLowerCase());
-  return `<div class="${look}" data-search="${search}"${title && ` title="${escapeHtml(title)}"`}>
-    <div class="vks-label"><b>${text}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
+  const tip = title && ` title="${escapeHtml(title)}"`;
+  const name = labelButton
+    ? `<button type="button" class="vks-row-name" id="${labelButton}"${tip}>${escapeHtml(label)}</button>`
+    : escapeHtml(label);
+  return `<div class="${look}" data-search="${search}"${labelButton ? "" : tip}>
+    <div class="vks-label"><b>${name}</b>${note && `<span class="vks-note">${escapeHtml(note)}</span>`}</div>
     <div class="vks-ctl">${control}</div>${below}
   </div>`;
 }
@@ -188,7 +189,12 @@ export function toggle({ id, on, label, disabled = false }: Toggle): string {
 }
 
 export function toggleWithWord({ word, ...given }: Toggle & { word: string }): string {
-  return `<div class="vks-switch-line">${stateWord(word)}${toggle(given)}</div>`;
+  return controlLine(stateWord(word) + toggle(given));
+}
+
+/** Small controls beside each other. They leave the rest of the row to its words. */
+export function controlLine(html: string): string {
+  return `<div class="vks-switch-line">${html}</div>`;
 }
 
 /** `isOn` puts a dot before it, lit or not. */

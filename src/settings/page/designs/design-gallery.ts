@@ -8,7 +8,8 @@ interface Gallery {
   title: string;
   count: number;
   load(place: number): Promise<{ ok: true; image: string } | PackRefusal>;
-  action?: { label: string; run(): unknown };
+  /** Without a label there is nothing to do. */
+  action: { label: string; run(): unknown };
 }
 
 export async function openGallery({ title, count, load, action }: Gallery): Promise<void> {
@@ -18,19 +19,19 @@ export async function openGallery({ title, count, load, action }: Gallery): Prom
   const next = arrow("next", "›", t("settingsWin.designs.galleryNext"));
   const counter = element("span", { class: "design-gallery-count" });
   const close = dialogButton("cancel", t("settingsWin.designs.galleryClose"));
-  const act = action && dialogButton("ok", action.label, "primary");
+  const act = action.label && dialogButton("ok", action.label, "primary");
   const { dialog, answer, answered } = openSmallDialog({
     content: [
       element("div", { class: "prompt-title" }, title),
       element("div", { class: "design-gallery-stage" }, picture, text),
       element("div", { class: "design-gallery-bar" }, previous, counter, next),
-      element("div", { class: "prompt-actions" }, close, ...(act ? [act] : [])),
+      element("div", { class: "prompt-actions" }, close, act),
     ],
     dismissed: false,
     className: "design-gallery",
     isBeyondPacks: true,
     closeOnBackdrop: true,
-    initialFocus: act ?? close,
+    initialFocus: act || close,
   });
 
   let shown = 0;
@@ -69,9 +70,9 @@ export async function openGallery({ title, count, load, action }: Gallery): Prom
     if (key === "ArrowRight") void show(shown + 1);
   });
   close.addEventListener("click", () => answer(false));
-  act?.addEventListener("click", () => answer(true));
+  if (act) act.addEventListener("click", () => answer(true));
   void show(0);
-  if (await answered) await action?.run();
+  if (await answered) await action.run();
 }
 
 function arrow(action: string, sign: string, label: string): HTMLButtonElement {

@@ -1,8 +1,11 @@
 // Plugins that bring nothing but languages share one card at the end of the list.
+import { escapeHtml } from "../../../editor/common/escape-html";
 import { t } from "../../../i18n/page/i18n";
+import type { LanguagePackRecord } from "../../../looks/common/packs";
 import type { PluginListEntry } from "../../../plugins/common/records";
-import { block, dangerButton, inlineGroup, row, toggle } from "../settings-controls";
+import { block, controlLine, dangerButton, row, toggle } from "../settings-controls";
 import { onClick } from "../settings-wiring";
+import { languageName, languageSources, wireLanguageSources } from "./language-sources";
 import { uninstall, wireSwitch } from "./plugin-actions";
 import { idFor, messageLine, type PluginsData, type PluginsPage } from "./plugins-page";
 
@@ -40,23 +43,48 @@ export function languagesCard(): PluginListEntry {
   };
 }
 
-export function languageDetails({ plugins }: PluginsData): string {
-  const rows = plugins.filter(isLanguagePlugin).map(languageRow).join("");
-  const none = block(`<p>${t("settingsWin.plugins.languagesNone")}</p>`);
-  return (rows || none) + block(messageLine("stPluginDetails"));
+/** The languages that are there, whichever plugin brings each, and the plugins that are switched off. */
+export function languageDetails({ plugins, languages }: PluginsData): string {
+  const languagePlugins = plugins.filter(isLanguagePlugin);
+  const isOff = ({ id, status }: PluginListEntry) =>
+    status !== "invalid" && !languages.some(({ pluginId }) => pluginId === id);
+  const rows = [
+    ...languages.map((pack) => {
+      const isFirst = languages.find(({ pluginId }) => pluginId === pack.pluginId) === pack;
+      return packRow(pack, isFirst && languagePlugins.find(({ id }) => id === pack.pluginId));
+    }),
+    ...languagePlugins.filter(isOff).map(offRow),
+  ].join("");
+  const none = block(`<p>${escapeHtml(t("settingsWin.plugins.languagesNone"))}</p>`);
+  return (rows || none) + languageSources(messageLine("stPluginDetails"));
 }
 
-function languageRow({ id, name, status, isBuiltin }: PluginListEntry): string {
-  const isOn = status === "enabled";
+/** A plugin that does more has its switch on its own card. */
+function packRow(pack: LanguagePackRecord, plugin: PluginListEntry | false | undefined): string {
+  const { entryCount: done, totalCount, coverage, droppedCount: count } = pack;
+  const translated = t("settingsWin.plugins.languageCoverage", {
+    done,
+    total: totalCount || done,
+    percent: Math.round(coverage * 100),
+  });
+  const dropped = count > 0 ? t("settingsWin.plugins.languageDropped", { count }) : "";
+  return row(
+    languageName(pack),
+    translated + dropped,
+    controlLine(plugin ? controlsOf(plugin, pack.label) : ""),
+  );
+}
+
+function offRow(plugin: PluginListEntry): string {
+  const note = t("settingsWin.plugins.languageOffNote");
+  return row(plugin.name, note, controlLine(controlsOf(plugin, plugin.name)));
+}
+
+function controlsOf({ id, status, isBuiltin }: PluginListEntry, name: string): string {
   const label = t("settingsWin.plugins.enableAria", { name });
   const remove = dangerButton(idFor("Uninstall", id), t("settingsWin.plugins.uninstallButton"));
-  return row(
-    name,
-    isOn ? "" : t("settingsWin.plugins.languageOffNote"),
-    inlineGroup(
-      (isBuiltin ? "" : remove) +
-        (status === "invalid" ? "" : toggle({ id: idFor("Switch", id), on: isOn, label })),
-    ),
+  return (
+    (isBuiltin ? "" : remove) + toggle({ id: idFor("Switch", id), on: status === "enabled", label })
   );
 }
 
@@ -65,4 +93,5 @@ export function wireLanguages(page: PluginsPage): void {
     wireSwitch(page, plugin.id);
     onClick(page.el, idFor("Uninstall", plugin.id), () => uninstall(page, plugin));
   }
+  wireLanguageSources(page);
 }

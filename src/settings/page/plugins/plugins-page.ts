@@ -1,5 +1,6 @@
 // What the parts of the plugins section share: what the back end told of the plugins, what the user
 // has opened, and the one message that is shown.
+import type { LanguagePackRecord } from "../../../looks/common/packs";
 import type {
   ActivityListEntry,
   PluginAccessOverview,
@@ -28,6 +29,8 @@ export interface PluginsData {
   listed: PluginListEntry[];
   /** Of the plugin whose details are shown. */
   settings: PluginSettingsView | null;
+  /** Those of packs, while their card is open. */
+  languages: readonly LanguagePackRecord[];
   access: PluginAccessOverview;
   resources: PluginResourceReport;
   activity: { enabled: boolean; log: ActivityListEntry[] };

@@ -64,15 +64,16 @@ export const renderPluginsSection: RenderSection = async (
 async function loadPlugins(knownAccess?: PluginAccessOverview): Promise<PluginsData> {
   const { pluginsApi } = vrelkaAPI;
   const { openId } = pluginsView;
-  const [{ plugins }, settings, access, resources, activity] = await Promise.all([
+  const [{ plugins }, languages, settings, access, resources, activity] = await Promise.all([
     pluginsApi.list(),
+    openId === LANGUAGES_CARD ? attempt(vrelkaAPI.i18n.getPacks()) : null,
     openId && openId !== LANGUAGES_CARD ? pluginsApi.getSettings(openId) : null,
     knownAccess ?? pluginsApi.getAccess(),
     pluginsApi.resources(),
     pluginsApi.getActivity(),
   ]);
   const listed = [...plugins.filter((plugin) => !isLanguagePlugin(plugin)), languagesCard()];
-  return { plugins, listed, settings, access, resources, activity };
+  return { plugins, listed, languages: languages ?? [], settings, access, resources, activity };
 }
 
 function sectionMarkup(page: PluginsPage): string {
