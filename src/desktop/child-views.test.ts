@@ -19,8 +19,15 @@ addEventListener("click", ({ clientX, clientY }) => note("page: click " + client
 addEventListener("keydown", ({ key }) => note("page: " + key));
 Object.assign(window, { views, events });`;
 
+const PAGE = `<!doctype html><style>
+  #rest { position: fixed; inset: 0 300px 0 0; background: white }
+  #notice { position: fixed; top: 250px; right: 50px; width: 200px; height: 100px; background: blue }
+</style>
+<div id="rest"><input autofocus></div><div id="notice" hidden></div>`;
+
 /** Runs what it is told to, and reports what the user does. */
 const PLUGIN = `<!doctype html><button></button><input id="input"><script>
+let odd = false;
 const say = (what) => parent.postMessage(what, "*");
 addEventListener("message", ({ data }) => new Function(data)());
 addEventListener("click", ({ clientX, clientY }) => say("view: click " + clientX + " " + clientY));
@@ -35,7 +42,7 @@ beforeAll(async () => {
       "a-plugin": async () => ({ status: 200, contentType: "text/html", body: PLUGIN }),
     },
   });
-  writeFileSync(join(prepared.pages, "page.html"), "<!doctype html><input autofocus>");
+  writeFileSync(join(prepared.pages, "page.html"), PAGE);
   desktop = await prepared.start();
 }, 30_000);
 
@@ -97,6 +104,48 @@ test("the mouse belongs to the view in its hole, but for what the page covers th
   await place("'all'");
   await answers("mousemove 910 110 click 1", "page: click 910 110");
 });
+
+test("the view fills its hole, whatever the page shows above it for a while", async () => {
+  await tell(
+    "setInterval(() => { document.body.style.background = (odd = !odd) ? '#ff0' : '#fe0' }, 20)",
+  );
+  await place("[]");
+  await run("views.redraw()");
+  await eventually(() => expect(colorsAt(600, 300)).toEqual(["yellow"]));
+  window.setContentSize(780, 580);
+  expect(colorsAt(600, 300, 20)).toEqual(["yellow"]);
+
+  await run("notice.hidden = false, views.redraw()");
+  await eventually(() => expect(colorsAt(600, 300)).toEqual(["blue"]));
+  expect(colorsAt(600, 200)).toEqual(["yellow"]);
+  await run("notice.hidden = true, views.redraw()");
+  await eventually(() => expect(colorsAt(600, 300)).toEqual(["yellow"]));
+});
+
+/** The different colours that the display shows at this place in a row of pictures. */
+function colorsAt(x: number, y: number, pictures = 1): string[] {
+  const source = [COLORS, String(x), String(y), String(pictures)];
+  const colors = execFileSync("gjs", ["-c", ...source], { encoding: "utf8" })
+    .trim()
+    .split("\n");
+  const names = colors.map((color) => {
+    const [red = 0, green = 0, blue = 0] = color.split(",").map(Number);
+    if (red === 255 && green >= 238 && blue === 0) return "yellow";
+    return red === 0 && green === 0 && blue === 255 ? "blue" : color;
+  });
+  return [...new Set(names)];
+}
+
+const COLORS = `
+imports.gi.versions.Gtk = "3.0";
+const { Gdk, GLib, Gtk } = imports.gi;
+Gtk.init(null);
+const [x, y, pictures] = ARGV.map(Number);
+for (let count = 0; count < pictures; count += 1) {
+  const picture = Gdk.pixbuf_get_from_window(Gdk.get_default_root_window(), x, y, 1, 1);
+  print(picture.get_pixels().slice(0, 3).join());
+  GLib.usleep(20_000);
+}`;
 
 test("keys reach a view only by the user's will, and Tab leads in and out", async () => {
   await place("[]");

@@ -1,28 +1,29 @@
 // One page of a plugin: a web view with a process of its own. In it stands a page of ours, and in
 // that the plugin in a sandboxed frame, which has a real parent to talk to and nothing else.
+import type Gdk from "gi://Gdk?version=3.0";
 import WebKit from "gi://WebKit2?version=4.1";
 import { CHILD_PAGE, type ChildPageOrder, type ChildPageReport } from "../page/relay-names";
 import type { HostOptions } from "../protocol";
 import { restrictPage } from "./page-rules";
 import { addRelayScript, RELAY_WORLD, tellPage } from "./relay-world";
 import { loadPage } from "./web-process";
-import { chooseDrawing, createSettings, switchOff } from "./web-settings";
+import { createSettings, switchOff } from "./web-settings";
 
 export interface ChildViewOptions {
   context: WebKit.WebContext;
   host: HostOptions;
   address: string;
+  /** Shown until the plugin has drawn itself. */
+  ground: Gdk.RGBA;
   /** Timers of a hidden page run once a second; this keeps them at their pace. */
   awake: boolean;
   onReport(report: Exclude<ChildPageReport, { kind: "standing" }>): void;
-  onLoaded(): void;
   onEnded(): void;
 }
 
 export interface ChildView {
   readonly view: WebKit.WebView;
   readonly address: string;
-  readonly loaded: boolean;
   tell(order: ChildPageOrder): void;
   close(): void;
 }
@@ -35,7 +36,6 @@ export function createChildView(options: ChildViewOptions): ChildView {
   const [, origin = "", scheme = ""] = ADDRESS.exec(address) ?? [];
   if (!host.schemes.includes(scheme)) throw new Error(`No view can show ${address}.`);
 
-  let loaded = false;
   let closed = false;
   let stand = () => {};
   const standing = new Promise<void>((resolve) => {
@@ -51,8 +51,7 @@ export function createChildView(options: ChildViewOptions): ChildView {
     else if (!closed) options.onReport(report);
   });
 
-  const settings = createSettings();
-  chooseDrawing(settings, host.usesGraphicsCard);
+  const settings = createSettings(host.usesGraphicsCard);
   // A connection made ahead of time looks a name up, and names can carry texts out.
   switchOff(settings, ["LinkPreconnect", ...(awake ? ["HiddenPageDOMTimerThrottling"] : [])]);
 
@@ -68,11 +67,7 @@ export function createChildView(options: ChildViewOptions): ChildView {
     onNavigate() {},
     onUnloadRefused: () => true,
   });
-  view.connect("load-changed", (_view, event) => {
-    if (event !== WebKit.LoadEvent.FINISHED) return;
-    loaded = true;
-    options.onLoaded();
-  });
+  view.set_background_color(options.ground);
   view.connect("web-process-terminated", () => {
     if (!closed) options.onEnded();
   });
@@ -81,9 +76,6 @@ export function createChildView(options: ChildViewOptions): ChildView {
   return {
     view,
     address,
-    get loaded() {
-      return loaded;
-    },
     tell(order) {
       void standing.then(() => closed || tellPage(view, CHILD_PAGE, order));
     },

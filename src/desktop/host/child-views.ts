@@ -32,8 +32,14 @@ export function createChildViews(
   host: HostOptions,
 ): HostChildViews {
   const children = new Map<string, ChildView>();
+  const ground = page.view.get_background_color();
   /** The one that is to be seen. */
   let shown: Place | undefined;
+  let drawsApart = false;
+  /** By so much, 0 or 1, the page is higher than the window. */
+  let excess = 0;
+  let isRedrawing = false;
+  let settling: ReturnType<typeof setTimeout> | undefined;
 
   const overlay = new Gtk.Overlay();
   overlay.add_overlay(page.view);
@@ -41,16 +47,25 @@ export function createChildViews(
   // Tab gets into a view only where the page says so.
   overlay.set_focus_chain([page.view]);
   overlay.connect("get-child-position", (_overlay, view: Gtk.Widget, box: Gdk.Rectangle) => {
+    box.y = 0;
+    if (view === page.view) {
+      box.x = 0;
+      box.width = overlay.get_allocated_width();
+      box.height = overlay.get_allocated_height() + excess;
+      return true;
+    }
     if (view !== shown?.child.view) return false;
     // Always the full height: the engine mirrors the area that it draws anew, and would leave out a
     // part of the page above whenever this view changes. The frame inside keeps to the insets.
     box.x = overlay.get_allocated_width() - shown.insets.right - shown.insets.width;
-    box.y = 0;
     box.width = shown.insets.width;
     box.height = overlay.get_allocated_height();
     return true;
   });
-  overlay.connect("size-allocate", shareMouse);
+  overlay.connect("size-allocate", () => {
+    isRedrawing = false;
+    shareMouse();
+  });
   overlay.connect("destroy", closeAll);
   page.view.connect("load-changed", (_view, event) => {
     // Whoever opened them is gone.
@@ -67,11 +82,11 @@ export function createChildViews(
       host,
       address,
       awake,
+      ground,
       onReport(report) {
         if (report.kind === "left") page.view.grab_focus();
         tell({ ...report, key });
       },
-      onLoaded: showThrough,
       onEnded: () => tell({ key, kind: "ended" }),
     });
     child.tell({ kind: "label", label });
@@ -86,6 +101,8 @@ export function createChildViews(
     if (child.view.has_focus && (!insets || covered === "all")) page.view.grab_focus();
     if (shown && shown.child !== child) shown.child.view.hide();
     shown = insets ? { child, insets, covered } : undefined;
+    if (shown) drawApart();
+    page.view.set_background_color(shown ? CLEAR : ground);
     child.view.set_visible(insets !== null);
     if (insets) {
       const { top, bottom } = insets;
@@ -93,12 +110,42 @@ export function createChildViews(
     }
     overlay.queue_resize();
     shareMouse();
-    showThrough();
   }
 
-  /** Until the view has drawn itself, the page's own ground fills the hole. */
-  function showThrough(): void {
-    page.setSeeThrough(shown?.child.loaded ?? false);
+  /**
+   * Draws the page on a sheet of its own, which is then laid over the view. Otherwise its clear parts
+   * come out black, but for a page that a graphics card draws. It stays so: the page is clear for a
+   * moment longer than the view is there.
+   */
+  function drawApart(): void {
+    if (drawsApart) return;
+    drawsApart = true;
+    overlay.connect("draw", (_overlay, window: cairo.Context) => {
+      if (shown) overlay.propagate_draw(shown.child.view, window);
+      window.pushGroup();
+      overlay.propagate_draw(page.view, window);
+      window.popGroupToSource();
+      window.paint();
+      window.$dispose();
+      return true;
+    });
+  }
+
+  /**
+   * The engine lays clear parts over what it has drawn there before, so shadows grow darker each time;
+   * for another height it begins anew. Once more when all has settled.
+   */
+  function redraw(): void {
+    beginAnew();
+    clearTimeout(settling);
+    settling = setTimeout(beginAnew, SETTLE_TIME);
+  }
+
+  function beginAnew(): void {
+    if (isRedrawing || !shown) return;
+    isRedrawing = true;
+    excess = 1 - excess;
+    overlay.queue_resize();
   }
 
   /** The page gets the mouse everywhere but in the part of the hole that it leaves free. */
@@ -140,6 +187,7 @@ export function createChildViews(
   return {
     overlay,
     answer(request) {
+      if (request.kind === "redraw") return redraw();
       const { kind, key } = request;
       if (kind === "open-view") return open(key, request.address, request.label, request.awake);
       const child = children.get(key);
@@ -158,6 +206,10 @@ export function createChildViews(
       [...children.values()].map(({ view, address }) => ({ address, process: webProcessOf(view) })),
   };
 }
+
+const SETTLE_TIME = 300;
+
+const CLEAR = new Gdk.RGBA({ red: 0, green: 0, blue: 0, alpha: 0 });
 
 /** Larger than any window. */
 const EVERYWHERE: Box = { x: 0, y: 0, width: 1 << 15, height: 1 << 15 };

@@ -15,6 +15,13 @@ declare module "gi://cairo" {
   import type Gdk from "gi://Gdk?version=3.0";
 
   namespace cairo {
+    class Context {
+      pushGroup(): void;
+      popGroupToSource(): void;
+      paint(): void;
+      /** Needed at the end of every signal that hands one over. */
+      $dispose(): void;
+    }
     class Region {
       unionRectangle(rectangle: Gdk.Rectangle): void;
       subtractRectangle(rectangle: Gdk.Rectangle): void;
@@ -401,6 +408,7 @@ declare module "gi://GdkX11?version=3.0" {
 }
 
 declare module "gi://Gtk?version=3.0" {
+  import type cairo from "gi://cairo";
   import type Gdk from "gi://Gdk?version=3.0";
   import type GObject from "gi://GObject";
 
@@ -430,6 +438,7 @@ declare module "gi://Gtk?version=3.0" {
       reorder_overlay(widget: Widget, index: number): void;
       set_overlay_pass_through(widget: Widget, passThrough: boolean): void;
       set_focus_chain(widgets: Widget[]): void;
+      propagate_draw(widget: Widget, context: cairo.Context): void;
     }
     class Window extends Widget {
       constructor(properties: { title: string; decorated: boolean });

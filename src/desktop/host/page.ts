@@ -1,5 +1,4 @@
 // The web view of a window: what its page may do, and how texts reach it and come back.
-import Gdk from "gi://Gdk?version=3.0";
 import GLib from "gi://GLib";
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
@@ -10,7 +9,7 @@ import { followLoading, type LoadingListener } from "./page-loading";
 import { addRelayScript, RELAY_WORLD, runInRelayWorld } from "./relay-world";
 import { waitFor } from "./wait-for";
 import { loadPage } from "./web-process";
-import { chooseDrawing, createSettings, switchOff } from "./web-settings";
+import { createSettings, switchOff } from "./web-settings";
 
 /** How long a page may take to say whether it holds unsaved work. */
 const UNLOAD_TIME = 3000;
@@ -21,12 +20,6 @@ const ASK_UNLOAD = `(() => {
   window.dispatchEvent(event);
   return event.defaultPrevented || event.returnValue !== "";
 })()`;
-
-const CLEAR = new Gdk.RGBA({ red: 0, green: 0, blue: 0, alpha: 0 });
-
-/** After the second one the first is drawn. */
-const TWO_FRAMES =
-  "await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 
 export interface PageOptions extends LoadingListener {
   context: WebKit.WebContext;
@@ -48,8 +41,6 @@ export interface HostPage {
   reload(): void;
   post(text: Uint8Array): void;
   runScript(source: string): Promise<string | null>;
-  /** Lets what lies beneath the page be seen through its clear parts. */
-  setSeeThrough(on: boolean): void;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
@@ -75,11 +66,10 @@ export function createPage(options: PageOptions): HostPage {
     return JavaScriptCore.Value.new_string(value.get_context(), reply);
   });
 
-  const settings = createSettings({
+  const settings = createSettings(options.usesGraphicsCard, {
     enable_developer_extras: developerTools,
     enable_write_console_messages_to_stdout: developerTools,
   });
-  chooseDrawing(settings, options.usesGraphicsCard);
   // Such a transition needs layers: without them the window stays empty after it.
   if (!options.usesGraphicsCard) switchOff(settings, ["ViewTransitions"]);
   const view = new WebKit.WebView({
@@ -94,20 +84,6 @@ export function createPage(options: PageOptions): HostPage {
   view.connect("destroy", () => {
     gone = true;
   });
-
-  let seeThrough = false;
-  let ground: Gdk.RGBA | undefined;
-
-  function setSeeThrough(on: boolean): void {
-    if (on === seeThrough) return;
-    seeThrough = on;
-    ground ??= view.get_background_color();
-    if (!on) view.set_background_color(ground);
-    chooseDrawing(settings, options.usesGraphicsCard, on);
-    // Clear parts are black as long as the page isn't drawn by layers.
-    const clear = () => seeThrough && view.set_background_color(CLEAR);
-    if (on) runInRelayWorld(view, TWO_FRAMES, {}, clear);
-  }
 
   async function evaluate(source: string, world: string | null): Promise<JavaScriptCore.Value> {
     return waitFor(
@@ -127,7 +103,6 @@ export function createPage(options: PageOptions): HostPage {
       const source = `document.dispatchEvent(new CustomEvent("${POSTED}", { detail: text }))`;
       runInRelayWorld(view, source, { text: new TextDecoder().decode(text) });
     },
-    setSeeThrough,
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
     askUnload() {
       const answered = evaluate(ASK_UNLOAD, RELAY_WORLD).then(

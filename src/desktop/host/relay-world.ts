@@ -27,14 +27,13 @@ export function tellPage(view: WebKit.WebView, event: string, detail: unknown): 
 
 const TELL = "document.dispatchEvent(new CustomEvent(event, { detail: JSON.parse(detail) }))";
 
-/** Runs the body of a function with these arguments. `done` comes when its promise is settled. */
+/** Runs the body of a function with these arguments; nobody waits for it. */
 export function runInRelayWorld(
   view: WebKit.WebView,
   body: string,
-  texts: Record<string, string> = {},
-  done: (() => void) | null = null,
+  texts: Record<string, string>,
 ): void {
   const entries = Object.entries(texts).map(([name, text]) => [name, new GLib.Variant("s", text)]);
   const values = new GLib.Variant("a{sv}", Object.fromEntries(entries));
-  view.call_async_javascript_function(body, -1, values, RELAY_WORLD, null, null, done);
+  view.call_async_javascript_function(body, -1, values, RELAY_WORLD, null, null, null);
 }

@@ -31,10 +31,14 @@ export interface ChildViews {
   post(key: string, message: unknown): void;
   /**
    * Shows the view, or hides it for null. `covered` says where this page takes the mouse, in its own
-   * coordinates. The page's ground may be clear at once: a plain colour fills the hole until there is
-   * something to see.
+   * coordinates. In the hole the page must paint nothing.
    */
   place(key: string, insets: Insets | null, covered: Box[] | "all"): void;
+  /**
+   * Call when a part of this page has come, gone or changed above a view: what was there before shows
+   * through otherwise. The page gets a `resize` event of one pixel by it.
+   */
+  redraw(): void;
   /** Puts the keyboard's focus into the view, as Tab does from before it or Shift+Tab from behind. */
   focus(key: string, from: "before" | "after"): void;
   /** One listener for all views; answers what ends it. */
@@ -64,6 +68,7 @@ export function createChildViews(): ChildViews {
     post: (key, message) =>
       ask({ kind: "post-to-view", key, text: JSON.stringify(message) ?? "null" }),
     place: (key, insets, covered) => ask({ kind: "place-view", key, insets, covered }),
+    redraw: () => ask({ kind: "redraw" }),
     focus: (key, from) => ask({ kind: "focus-view", key, from }),
     listen(listener) {
       const tell = (event: Event) => listener(read((event as CustomEvent<ChildViewNotice>).detail));

@@ -45,14 +45,16 @@ export interface OfferedFile extends FileFacts {
   address: string;
 }
 
-export type ChildViewRequest = { key: string } & (
-  | { kind: "open-view"; address: string; label: string; awake: boolean }
-  | { kind: "label-view"; label: string }
-  | { kind: "place-view"; insets: Insets | null; covered: Box[] | "all" }
-  | { kind: "post-to-view"; text: string }
-  | { kind: "focus-view"; from: "before" | "after" }
-  | { kind: "close-view" }
-);
+export type ChildViewRequest =
+  | { kind: "redraw" }
+  | ({ key: string } & (
+      | { kind: "open-view"; address: string; label: string; awake: boolean }
+      | { kind: "label-view"; label: string }
+      | { kind: "place-view"; insets: Insets | null; covered: Box[] | "all" }
+      | { kind: "post-to-view"; text: string }
+      | { kind: "focus-view"; from: "before" | "after" }
+      | { kind: "close-view" }
+    ));
 
 /** What the page around a child view's frame reports; the host adds the key. */
 export type ChildPageReport =

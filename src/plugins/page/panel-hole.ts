@@ -43,16 +43,24 @@ export function createPanelHole(
   }
 
   const sizes = new ResizeObserver(place);
+  function placeAnew(): void {
+    place();
+    views.redraw();
+  }
+
   const changes = new MutationObserver(() => {
     watch();
-    place();
+    placeAnew();
   });
   /** Menus and notices come and go in the body; some stay there and are only hidden. */
   function watch(): void {
     changes.observe(document.body, { childList: true });
     for (const child of document.body.children) {
-      if (child === drawer || !child.matches(PAGE_PARTS)) {
-        changes.observe(child, { attributeFilter: ["hidden", "inert", "class"] });
+      const attributeFilter = ["hidden", "inert", "class"];
+      if (child === drawer) changes.observe(child, { attributeFilter });
+      else if (!child.matches(PAGE_PARTS)) {
+        const contents = { childList: true, characterData: true, subtree: true };
+        changes.observe(child, { attributeFilter, ...contents });
       }
       if (child.matches(NOTICES)) sizes.observe(child);
     }
@@ -85,10 +93,10 @@ export function createPanelHole(
       watch();
       listening.abort();
       listening = new AbortController();
-      for (const type of ["resize", "animationend"]) {
-        window.addEventListener(type, place, { signal: listening.signal });
-      }
-      place();
+      const { signal } = listening;
+      window.addEventListener("resize", place, { signal });
+      window.addEventListener("animationend", placeAnew, { signal });
+      placeAnew();
     },
     hide() {
       if (shownKey !== null) views.place(shownKey, null, []);

@@ -32,6 +32,7 @@ beforeEach(() => {
       },
       label() {},
       place() {},
+      redraw() {},
       focus() {},
       listen(listener) {
         tell = listener;

@@ -59,6 +59,7 @@ const views = {
   post: vi.fn(),
   label: vi.fn(),
   place: vi.fn(),
+  redraw: vi.fn(),
   focus: vi.fn(),
   listen(listener) {
     tell = listener;
