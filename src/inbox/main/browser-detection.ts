@@ -23,12 +23,13 @@ const CANDIDATES: readonly Candidate[] = [
 export async function detectBrowsers({
   platform = process.platform,
   env = process.env,
+  flatpakLimitMs = undefined as number | undefined,
 } = {}): Promise<BrowserDetectionResult> {
   if (platform !== "linux") {
     return { platform, supported: false, flatpakStatus: null, browsers: [] };
   }
   const onSystem = findSystemBrowsers(env.PATH ?? "");
-  const { status, browsers } = await findFlatpakBrowsers(env);
+  const { status, browsers } = await findFlatpakBrowsers(env, flatpakLimitMs);
   return {
     platform,
     supported: true,
@@ -60,12 +61,15 @@ function isProgram(path: string): boolean {
   }
 }
 
-async function findFlatpakBrowsers(env: NodeJS.ProcessEnv): Promise<{
+async function findFlatpakBrowsers(
+  env: NodeJS.ProcessEnv,
+  limitMs?: number,
+): Promise<{
   status: BrowserDetectionResult["flatpakStatus"];
   browsers: DetectedBrowser[];
 }> {
   try {
-    const list = await runFlatpak(["list", "--app", "--columns=application"], env);
+    const list = await runFlatpak(["list", "--app", "--columns=application"], env, limitMs);
     const installed = new Set(list.split("\n").map((line) => line.trim()));
     const browsers = CANDIDATES.flatMap((candidate) => {
       const { flatpakId } = candidate;

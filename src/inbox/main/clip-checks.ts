@@ -12,6 +12,8 @@ const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0
 
 const DEFAULT_IMAGE_NAME = "Webbild.png";
 const MAX_IMAGE_NAME_LENGTH = 120;
+/** Pages draw titles in lists; some web pages have a whole text for one. */
+const MAX_TITLE_LENGTH = 300;
 /** File systems take 255; the name keeps room for its ending and for a counter. */
 const MAX_IMAGE_NAME_BYTES = 180;
 
@@ -35,7 +37,7 @@ export interface ImageClip {
 
 export function normalizeWebClipData(data: unknown): TextClip {
   const clip = copyAsJson(data);
-  const title = trimmedText(clip.title);
+  const title = oneLine(clip.title, MAX_TITLE_LENGTH);
   const url = trimmedText(clip.url);
   const content = typeof clip.content === "string" ? clip.content : "";
   const captureMode = keyword(clip.captureMode);
@@ -74,7 +76,7 @@ export function normalizeImageClipData(data: unknown): ImageClip {
   if (keyword(data.type) !== "image" || keyword(data.captureMode) !== "images") {
     throw new Error('Bild-Clips müssen Typ "image" und Sammelmodus "images" verwenden.');
   }
-  const pageTitle = trimmedText(data.pageTitle);
+  const pageTitle = oneLine(data.pageTitle, MAX_TITLE_LENGTH);
   if (!pageTitle) throw new Error("Bild-Clips benötigen den Seitentitel.");
   const sourceUrl = normalizeHttpUrl(data.url, "Die Quell-URL");
   const { imageData } = data;
@@ -104,13 +106,8 @@ export function copyAsJson(data: unknown): Record<string, unknown> {
 }
 
 export function sanitizeImageClipFileName(name: unknown): string {
-  const cleaned = String(name || DEFAULT_IMAGE_NAME)
-    .replace(/[\\/\0<>:"|?*]+/g, "-")
-    .replace(/\s+/g, " ")
-    .trim()
-    .slice(0, MAX_IMAGE_NAME_LENGTH)
-    // Half of a character that the cut went through.
-    .replace(/[\uD800-\uDBFF]$/, "");
+  const allowed = String(name || DEFAULT_IMAGE_NAME).replace(/[\\/\0<>:"|?*]+/g, "-");
+  const cleaned = oneLine(allowed, MAX_IMAGE_NAME_LENGTH);
   const base = basename(cleaned || DEFAULT_IMAGE_NAME)
     .replace(/\.[a-z0-9]{1,8}$/i, "")
     .trim();
@@ -161,5 +158,19 @@ function isoTime(value: unknown): string | null {
 const isWebAddress = ({ protocol }: URL): boolean => protocol === "http:" || protocol === "https:";
 
 export const keyword = (value: unknown): string => trimmedText(value).toLowerCase();
+
+/** Without line breaks and control characters, and no longer than `length`. */
+function oneLine(value: unknown, length: number): string {
+  return (
+    String(value ?? "")
+      .replace(/\s+/g, " ")
+      .replace(/\p{Cc}+/gu, "")
+      .trim()
+      .slice(0, length)
+      // Half of a character that the cut went through.
+      .replace(/[\uD800-\uDBFF]$/, "")
+      .trimEnd()
+  );
+}
 
 const trimmedText = (value: unknown): string => String(value ?? "").trim();

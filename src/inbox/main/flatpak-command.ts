@@ -4,11 +4,15 @@ import { execFile } from "node:child_process";
 const LIMIT_MS = 10_000;
 
 /** Answers what it printed. The error of a failure says what it complained about, if anything. */
-export function runFlatpak(args: readonly string[], env = process.env): Promise<string> {
+export function runFlatpak(
+  args: readonly string[],
+  env = process.env,
+  limitMs = LIMIT_MS,
+): Promise<string> {
   return new Promise((resolve, reject) => {
     const options = {
       env,
-      timeout: LIMIT_MS,
+      timeout: limitMs,
       killSignal: "SIGKILL",
       maxBuffer: 1024 * 1024,
     } as const;

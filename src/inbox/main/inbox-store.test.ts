@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestWiki } from "../../wiki/main/test-wiki";
@@ -58,6 +58,30 @@ test("an image stays in the folder of its entry, whatever its name says", () => 
   });
   deleteIncoming(path, entry.id);
   expect(files("incoming")).toEqual(["incoming/.vrelka-wiki-incoming"]);
+});
+
+test("a page's title becomes one line of readable length", () => {
+  const { path } = createTestWiki();
+  const title = `Rosen\n\tim\u0000 Mai${" 🌹".repeat(100_000)}`;
+  for (const clip of [
+    { ...PAGE, title },
+    { ...IMAGE, pageTitle: title },
+  ]) {
+    const entry = receiveWebClip(path, clip);
+    expect(entry.pageTitle ?? entry.title).toMatch(/^Rosen im Mai( 🌹){95,96}$/u);
+  }
+});
+
+test("files of entries that lie behind a link are neither written nor deleted", () => {
+  const { path, write, files } = createTestWiki();
+  const { id } = receiveWebClip(path, PAGE);
+  write(`anderswo/${id}/Bild.png`, "");
+  symlinkSync(join(path, "anderswo"), join(path, "incoming/files"));
+  expect(() => receiveWebClip(path, IMAGE)).toThrow("Symbolische Verknüpfungen");
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  expect(deleteIncoming(path, id)).toEqual({ deleted: true, attachmentCleanupFailed: true });
+  warn.mockRestore();
+  expect(files("anderswo")).toEqual([`anderswo/${id}/Bild.png`]);
 });
 
 test.each([

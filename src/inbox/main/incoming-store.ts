@@ -15,6 +15,7 @@ import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { type FileSnapshot, isUnchanged, readSnapshot } from "../../wiki/main/file-snapshot";
 import { isRecord } from "../../wiki/main/object-utils";
 import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
+import { resolveSafe } from "../../wiki/main/wiki-paths";
 import type { IncomingDeleteResult, IncomingEntry, IncomingImagePreview } from "../common/records";
 
 const FILES_DIRNAME = "files";
@@ -75,13 +76,13 @@ export function loadIncoming(projectPath: string): IncomingEntry[] {
 }
 
 export function getIncoming(projectPath: string, id: unknown): IncomingEntry {
-  const { entryFile } = entryPaths(projectPath, id);
+  const entryFile = entryFileOf(projectPath, id);
   if (!existsSync(entryFile)) throw new Error("Eingang wurde nicht gefunden.");
   return readEntryFile(entryFile);
 }
 
 export function writeIncoming(projectPath: string, id: string, entry: IncomingEntry): void {
-  atomicWriteFileSync(entryPaths(projectPath, id).entryFile, JSON.stringify(entry, null, 2));
+  atomicWriteFileSync(entryFileOf(projectPath, id), JSON.stringify(entry, null, 2));
 }
 
 /** The whole image of an entry, for display. */
@@ -96,7 +97,7 @@ export function getIncomingImagePreview(projectPath: string, id: unknown): Incom
     attachment.mimeType || IMAGE_MIME_TYPES[extname(fileName).toLowerCase()] || "",
   );
   if (!fileName || !mimeType) throw new Error(tMain("err.inbox.imageFormat"));
-  const file = join(entryPaths(projectPath, id).filesFolder, fileName);
+  const file = join(filesFolderOf(projectPath, id), fileName);
   if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) {
     throw new Error("Der Bild-Anhang wurde nicht gefunden.");
   }
@@ -106,33 +107,35 @@ export function getIncomingImagePreview(projectPath: string, id: unknown): Incom
 
 /** For good. The entry goes before its files, so that no entry ever lacks them. */
 export function deleteIncoming(projectPath: string, id: unknown): IncomingDeleteResult {
-  const { entryFile, filesFolder } = entryPaths(projectPath, id);
+  const entryFile = entryFileOf(projectPath, id);
   if (!existsSync(entryFile)) return { deleted: false };
   unlinkSync(entryFile);
   try {
-    rmSync(filesFolder, { recursive: true, force: true });
+    rmSync(filesFolderOf(projectPath, id), { recursive: true, force: true });
     return { deleted: true, attachmentCleanupFailed: false };
   } catch (error) {
-    const name = basename(filesFolder);
     console.warn(
-      `[Vrelka Wiki] Eingang-Dateianhang konnte nicht entfernt werden (${name}): ${messageOf(error)}`,
+      `[Vrelka Wiki] Eingang-Dateianhang konnte nicht entfernt werden (${id}): ${messageOf(error)}`,
     );
     return { deleted: true, attachmentCleanupFailed: true };
   }
 }
 
-/** Where an entry and its files lie, whether they exist or not. */
-export function entryPaths(
-  projectPath: string,
-  id: unknown,
-): { entryFile: string; filesFolder: string } {
-  const folder = ensureIncomingStorage(projectPath);
+/** Where an entry lies, whether it exists or not. */
+export function entryFileOf(projectPath: string, id: unknown): string {
+  return join(ensureIncomingStorage(projectPath), `${requireEntryId(id)}.json`);
+}
+
+/** Behind a link the files would lie, and be deleted, outside the wiki. */
+export function filesFolderOf(projectPath: string, id: unknown): string {
+  ensureIncomingStorage(projectPath);
+  return resolveSafe(projectPath, join(INCOMING_DIRNAME, FILES_DIRNAME, requireEntryId(id)));
+}
+
+function requireEntryId(id: unknown): string {
   const name = String(id ?? "").trim();
-  if (!ENTRY_ID_PATTERN.test(name)) throw new Error(tMain("err.inbox.invalidId"));
-  return {
-    entryFile: join(folder, `${name}.json`),
-    filesFolder: join(folder, FILES_DIRNAME, name),
-  };
+  if (ENTRY_ID_PATTERN.test(name)) return name;
+  throw new Error(tMain("err.inbox.invalidId"));
 }
 
 function readForList(path: string): { snapshot: FileSnapshot; entry: IncomingEntry } {

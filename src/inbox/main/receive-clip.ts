@@ -8,7 +8,7 @@ import { isRecord } from "../../wiki/main/object-utils";
 import { isCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry } from "../common/records";
 import { copyAsJson, keyword, normalizeImageClipData, normalizeWebClipData } from "./clip-checks";
-import { entryPaths, writeIncoming } from "./incoming-store";
+import { entryFileOf, filesFolderOf, writeIncoming } from "./incoming-store";
 
 const MAX_INCOMING_PAYLOAD_BYTES = 10 * 1024 * 1024;
 
@@ -72,7 +72,7 @@ export function createIncomingFromImageClip(projectPath: string, data: unknown):
   const { fileName, pageTitle, sourceUrl, imageUrl, capturedAt, bytes } =
     normalizeImageClipData(data);
   const id = newEntryId(projectPath);
-  const { filesFolder } = entryPaths(projectPath, id);
+  const filesFolder = filesFolderOf(projectPath, id);
   mkdirSync(filesFolder, { recursive: true });
   try {
     atomicWriteFileSync(join(filesFolder, fileName), bytes);
@@ -123,6 +123,6 @@ function sanitizeIncomingPayload(data: unknown): Record<string, unknown> {
 function newEntryId(projectPath: string): string {
   for (;;) {
     const id = randomUUID();
-    if (!existsSync(entryPaths(projectPath, id).entryFile)) return id;
+    if (!existsSync(entryFileOf(projectPath, id))) return id;
   }
 }

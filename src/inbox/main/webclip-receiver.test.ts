@@ -74,6 +74,28 @@ test("nothing comes in while the application is locked or no wiki is open", asyn
   expect(await closed.send(request(PAYLOAD))).toEqual({ ok: false, error });
 });
 
+test("the browser learns what a clip is to contain", async () => {
+  const ask = { type: "capture-mode" };
+  const config = { webClipper: { defaultCaptureMode: " page " } };
+  const { path, send } = await start({ getCurrentProject: () => ({ path, config }) });
+  expect(await send(request(null, ask))).toEqual({ ok: true, captureMode: "page" });
+  const plain = await start();
+  expect(await plain.send(request(null, ask))).toEqual({ ok: true, captureMode: "selection" });
+  expect(loadIncoming(plain.path)).toEqual([]);
+});
+
+test("a path that the system would cut gives way to a short one, or to none", async () => {
+  const { path } = createTestWiki();
+  const userDataFolder = join(path, "ä".repeat(50));
+  vi.stubEnv("XDG_RUNTIME_DIR", path);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { receiver, send } = await start({ userDataFolder });
+  expect(lstatSync(receiver.socketPath).mode & 0o777).toBe(0o600);
+  expect(await send(request(PAYLOAD))).toMatchObject({ ok: true });
+  vi.stubEnv("XDG_RUNTIME_DIR", "");
+  await expect(start({ userDataFolder })).rejects.toThrow("zu lang");
+});
+
 test("a socket left behind is replaced, and a linked folder is not trusted", async () => {
   const { path } = createTestWiki();
   const userDataFolder = join(path, "settings");
