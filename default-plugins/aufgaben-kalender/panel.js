@@ -341,7 +341,7 @@ document.addEventListener("pointerup", () => {
 document.documentElement.addEventListener("pointerenter", refresh);
 window.addEventListener("focus", refresh);
 
-VrelkaPlugin.on("open-composer", newTask);
+VrelkaPlugin.on("open-composer", () => composer.open(null));
 VrelkaPlugin.onLanguage(() => {
   translate(document);
   if (isShown) draw();

@@ -14,6 +14,7 @@ function get(path: string, request: { method?: string; host?: string } = {}) {
     getPlugin: (id) => (id === "my-plugin" ? { status } : null),
     readSdk: () => Buffer.from("sdk()"),
     readTheme: () => Buffer.from("theme{}"),
+    readFont: (name) => Buffer.from(name),
   });
   return handle({ host: "my-plugin", path, ...request });
 }
@@ -32,6 +33,8 @@ test("an active plugin gets its own files, under a policy that names nothing but
   expect(Buffer.from(body).toString()).toBe('<script src="/__guard.js"></script><p>');
   expect(get("/sub/a.PNG").headers["content-type"]).toBe("image/png");
   expect(Buffer.from(get("/__sdk.js").body).toString()).toMatch(/^;.*sdk\(\)$/);
+  expect(Buffer.from(get("/__fonts/inter.woff2").body).toString()).toBe("inter.woff2");
+  expect(get("/__fonts/../inter.woff2").status).toBe(404);
   expect(get("/index.html", { method: "HEAD" }).status).toBe(405);
 });
 
