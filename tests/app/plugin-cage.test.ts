@@ -1,9 +1,10 @@
-import { cpSync, mkdirSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { writePlugin } from "../../src/plugins/main/test-plugins";
 import { ROOT, startApplication } from "./application";
 
 test("a plugin finds no way out of its cage", async () => {
@@ -22,22 +23,26 @@ test("a plugin finds no way out of its cage", async () => {
     state: { plugins: { prisoner: ENABLED, other: ENABLED } },
     prepare(wiki) {
       const plugins = join(wiki, "../config/vrelka-wiki/plugins");
-      for (const id of ["prisoner", "other"]) {
-        mkdirSync(join(plugins, id), { recursive: true });
-        const manifest = { id, name: id, version: "1.0.0", apiVersion: 1 };
-        writeFileSync(join(plugins, id, "plugin.json"), JSON.stringify(manifest));
-        writeFileSync(join(plugins, id, "index.html"), PAGE);
-        writeFileSync(join(plugins, id, "address.js"), `window.out = ${JSON.stringify(out)}`);
-      }
-      cpSync(join(ROOT, "tests/app/ways-out.js"), join(plugins, "prisoner/ways-out.js"));
+      const files = {
+        "index.html": PAGE,
+        "panel.html": PAGE,
+        "address.js": `window.out = ${JSON.stringify(out)}`,
+        "ways-out.js": readFileSync(join(ROOT, "tests/app/ways-out.js"), "utf8"),
+      };
+      const panels = [{ id: "cell", title: "Zelle" }];
+      writePlugin(plugins, { id: "other" }, files);
+      writePlugin(
+        plugins,
+        { id: "prisoner", permissions: ["ui.panel"], contributes: { panels } },
+        files,
+      );
     },
   });
-  const { driver, find, wait } = application;
+  const { driver, find, click, wait } = application;
   await find(".nav-top");
   const main = await driver.getWindowHandle();
-  await driver.executeScript(`
-    const text = JSON.stringify({ kind: "open-view", key: "x", address: "vrelka-plugin://prisoner/index.html", label: "", awake: true });
-    document.dispatchEvent(new CustomEvent("vrelka-relay-request", { detail: { to: "window", text, answer: "x" } }));`);
+  await click("#titlebarPluginsBtn");
+  await click('[data-choice="panel:prisoner:cell"]');
   const view = await wait(
     async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main),
     "the plugin has a view",
@@ -60,5 +65,5 @@ test("a plugin finds no way out of its cage", async () => {
   server.close();
 });
 
-const ENABLED = { enabled: true, granted: [] };
-const PAGE = `<!doctype html><head></head><body><script src="address.js"></script><script src="ways-out.js"></script>`;
+const ENABLED = { enabled: true, granted: ["ui.panel"] };
+const PAGE = `<!doctype html><body><script src="/__sdk.js"></script><script src="address.js"></script><script src="ways-out.js"></script>`;

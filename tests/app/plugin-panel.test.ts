@@ -15,14 +15,20 @@ const CONTRIBUTIONS = {
   commands: [{ id: "greet", title: "Grüßen", where: ["menu", "palette"] }],
   panels: [{ id: "list", title: "Beete", page: "panel.html" }],
 };
-/** The panel stores the titles of the notes, where its focus is and what is typed. */
+/**
+ * The panel stores the titles of the notes, where its focus is and what is typed. After a "g" it grabs
+ * the focus.
+ */
 const FILES = {
   "index.html": PAGE,
   "page.js": 'VrelkaPlugin.commands.register("greet", () => "Guten Morgen");',
   "panel.html": `${PAGE.replace("page.js", "panel.js")}<input><button></button>`,
   "panel.js": `
     const { notes, panel, storage } = VrelkaPlugin;
-    addEventListener("input", ({ target }) => storage.set("typed", target.value));
+    addEventListener("input", ({ target }) => {
+      storage.set("typed", target.value);
+      if (target.value === "g") setInterval(() => { focus(); target.focus(); }, 20);
+    });
     addEventListener("focusin", ({ target }) => storage.set("focus", target.localName));
     addEventListener("blur", () => storage.set("focus", "none"));
     panel.onShow(async () => {
@@ -99,4 +105,25 @@ test("a plugin works beside the note and is gone when it is switched off", async
   await ask("return vrelkaAPI.pluginsApi.setEnabled('garden', false)");
   await find("#titlebarPluginsBtn[hidden]");
   await wait(async () => (await driver.getAllWindowHandles()).length === 1, "its pages have ended");
+});
+
+test("a panel that grabs the focus gets nothing of the password", async () => {
+  const { driver, click, find, wait } = application;
+  const unlock = async () => {
+    await find("#lockScreenPassword:focus");
+    session.press(..."geheim", "Return");
+    await find("#lockScreen[hidden]");
+  };
+  await ask("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'geheim' })");
+  await driver.navigate().refresh();
+  await unlock();
+  await click("#titlebarPluginsBtn");
+  await click('[data-choice="panel:garden:list"]');
+  await wait(() => stored().notes, "the panel is there");
+  session.press("g");
+  await wait(() => stored().typed === "g", "it grabs the focus");
+  // Without a press, as after a while without use.
+  await ask("btnLockWiki.click()");
+  await unlock();
+  expect(stored().typed).toBe("g");
 });
