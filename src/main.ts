@@ -26,7 +26,6 @@ import { messageBoxThemed } from "./shell/main/consent-window";
 import { languageRequests, shellRequests } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
-import { handleProjectReady } from "./shell/main/project";
 import { quitOnSignals } from "./shell/main/quit";
 import {
   ABSENT_SERVICES,
@@ -43,6 +42,7 @@ import {
 } from "./shell/main/start-report";
 import { openStartupProject, readAheadLastWiki } from "./shell/main/startup-project";
 import { installStdioGuard } from "./shell/main/stdio-guard";
+import { handleProjectReady } from "./shell/main/switch-wiki";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
 import {
   consumeInitialFolder,

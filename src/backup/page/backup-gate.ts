@@ -1,5 +1,5 @@
 // Every change of many notes makes a backup first, and goes no further without one.
-import { runBackupNow } from "../../frame/page/backup";
+import { vrelkaAPI } from "../../bridge/page/api";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { t } from "../../i18n/page/i18n";
 
@@ -8,7 +8,7 @@ export async function runBackupBeforeTagBatch(): Promise<
   { ok: true } | { ok: false; message: string }
 > {
   try {
-    const result = await runBackupNow();
+    const result = await vrelkaAPI.runBackupNow();
     if (result.started && result.success) return { ok: true };
     if (!result.started) return { ok: false, message: reasonText(result.reason) };
     return { ok: false, message: result.error.userMessage };

@@ -1,5 +1,6 @@
 // The application menu behind the title bar's first button. The back end owns its entries, tells
 // them at every opening, since the lock and the language change them, and carries them out.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { AppMenuGroup } from "../../shell/common/channels";
@@ -16,7 +17,6 @@ import { hasJustClosedItsMenu, rememberDismissal } from "./menu-button";
 import { renderSimpleContextMenuItems } from "./menu-items";
 import { els } from "./state";
 import { isTextEntry } from "./text-entry";
-import { getMenuStructure, invokeMenuItem } from "./window-controls";
 
 const GROUPS: [id: string, label: MessageKey][] = [
   ["menu.file", "app.titlebarMenu.file"],
@@ -60,10 +60,12 @@ async function toggleTitlebarBurgerMenu(): Promise<void> {
     return;
   }
   if (hasJustClosedItsMenu(els.titlebarBurgerBtn)) return;
-  const structure = await getMenuStructure().catch((error): AppMenuGroup[] => {
-    console.error("Anwendungsmenü konnte nicht gelesen werden:", error);
-    return [];
-  });
+  const structure = await vrelkaAPI.windowControls
+    .getMenuStructure()
+    .catch((error): AppMenuGroup[] => {
+      console.error("Anwendungsmenü konnte nicht gelesen werden:", error);
+      return [];
+    });
   openMenu(structure);
 }
 
@@ -174,7 +176,7 @@ async function runMenuItem(id: string): Promise<void> {
   const target = isOpenedByKey ? textToEdit(id) : titlebarFocusBeforeMenu;
   if (target?.isConnected) focusElement(target);
   try {
-    await invokeMenuItem(id);
+    await vrelkaAPI.windowControls.invokeMenuItem(id);
   } catch (error) {
     console.error(`Menüeintrag „${id}“ konnte nicht ausgeführt werden:`, error);
   }

@@ -6,13 +6,11 @@ import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
 import { setProject } from "./app-state";
-import { getBackupStatus, onBackupStatusUpdated } from "./backup";
 import { applyBackupStatus } from "./backup-status";
 import { currentSlug } from "./current-route";
 import { saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
-import { onIncomingCreated } from "./incoming";
 import { updateDynamicI18nTexts } from "./language";
 import { followSettings, wikiSetting } from "./live-config";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
@@ -55,7 +53,7 @@ export async function init(): Promise<void> {
   updateBurgerButtonLabel();
   setViewMode(firstViewMode());
   followBackupStatus();
-  onIncomingCreated(() => {
+  vrelkaAPI.incoming.onCreated(() => {
     void (currentSlug() === "incoming" ? renderActiveIncoming() : refreshIncomingSidebarCount());
   });
   followSettings(["wikiName"], showWikiName);
@@ -99,11 +97,11 @@ function firstViewMode(): ViewMode {
 /** Nothing waits for the first answer: the newest backup may have to be read for it. */
 function followBackupStatus(): void {
   let isNewerKnown = false;
-  onBackupStatusUpdated((status) => {
+  vrelkaAPI.onBackupStatusUpdated((status) => {
     isNewerKnown = true;
     applyBackupStatus(status);
   });
-  getBackupStatus().then(
+  vrelkaAPI.getBackupStatus().then(
     (status) => {
       if (!isNewerKnown) applyBackupStatus(status);
     },

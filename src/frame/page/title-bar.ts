@@ -1,34 +1,31 @@
 // The title bar: the window has no other one. Its free surfaces carry `data-window-drag`, by which
 // the desktop moves the window and maximises it on a double click.
 
+import { vrelkaAPI } from "../../bridge/page/api";
 import { t } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
 import { features } from "./features";
 import { updateWikiSettings, wikiSetting } from "./live-config";
 import { isPageLocked } from "./page-lock";
 import { els } from "./state";
-import {
-  close,
-  isMaximized,
-  minimize,
-  onMaximizedChanged,
-  toggleMaximize,
-} from "./window-controls";
 
 /** Only the window knows; the page shows its last report. */
 let titlebarIsMaximized = false;
 
 /** Called once, when the page loads. */
 export function wireTitleBar(): void {
-  els.btnWinMinimize.addEventListener("click", () => void minimize());
-  els.btnWinMaximize.addEventListener("click", () => void toggleMaximize());
-  els.btnWinClose.addEventListener("click", () => void close());
+  els.btnWinMinimize.addEventListener("click", () => void vrelkaAPI.windowControls.minimize());
+  els.btnWinMaximize.addEventListener(
+    "click",
+    () => void vrelkaAPI.windowControls.toggleMaximize(),
+  );
+  els.btnWinClose.addEventListener("click", () => void vrelkaAPI.windowControls.close());
   for (const button of [els.btnWinMinimize, els.btnWinMaximize, els.btnWinClose]) {
     // The work goes on where it was, as below any other window's buttons.
     button.addEventListener("mousedown", (event) => event.preventDefault());
   }
-  isMaximized().then(setTitlebarMaximizeState, () => {});
-  onMaximizedChanged(setTitlebarMaximizeState);
+  vrelkaAPI.windowControls.isMaximized().then(setTitlebarMaximizeState, () => {});
+  vrelkaAPI.windowControls.onMaximizedChanged(setTitlebarMaximizeState);
 
   forwardClicks(els.titlebarSidebarBtn, "burgerBtn");
   forwardClicks(els.titlebarSettingsBtn, "btnSettings");

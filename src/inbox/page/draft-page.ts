@@ -1,11 +1,11 @@
 // The page on which the draft of a note from the inbox is edited before anything is written.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { focusEditor, getEditorGeneration, openNoteDraftInEditor } from "../../editor/page/editor";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { shownDraft, shownDraftId } from "../../frame/page/current-route";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { getIncomingEntry } from "../../frame/page/incoming";
 import { currentRender } from "../../frame/page/render";
 import { incomingRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
@@ -42,7 +42,7 @@ export async function renderIncomingNoteDraft(id: string): Promise<void> {
   let draft = shownDraft() as NoteDraft | null;
   if (!draft) {
     try {
-      draft = await prepareIncomingNoteDraft(await getIncomingEntry(id));
+      draft = await prepareIncomingNoteDraft(await vrelkaAPI.incoming.get(id));
     } catch (error) {
       if (isCurrent()) showFailedPreparation(error);
       return;

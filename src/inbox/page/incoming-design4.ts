@@ -1,8 +1,8 @@
 // The inbox in the fourth design: cards beside a preview of the chosen entry.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
-import { getIncomingImagePreview } from "../../frame/page/incoming";
 import { fillGrowingList } from "../../frame/page/long-list";
 import { incomingRoute } from "../../frame/page/route";
 import { navigateTo } from "../../frame/page/router";
@@ -270,7 +270,7 @@ async function showImage(
   slot: HTMLElement,
   isWanted: () => boolean,
 ): Promise<void> {
-  const image = await getIncomingImagePreview(id ?? "").catch(() => null);
+  const image = await vrelkaAPI.incoming.getImagePreview(id ?? "").catch(() => null);
   if (image?.dataUrl && isWanted()) {
     slot.replaceChildren(element("img", { src: image.dataUrl, alt: title, decoding: "sync" }));
   }

@@ -1,6 +1,6 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
-import { getIncomingImagePreview } from "../../frame/page/incoming";
 import type { PickerEntry } from "../../frame/page/picker-dialog";
 import type { IncomingNoteDraft } from "../../frame/page/state";
 import { noteIndex } from "../../frame/page/writing-page";
@@ -168,7 +168,9 @@ const startOfDraft = (entry: IncomingEntry) => ({
 });
 
 async function loadDraftImage({ id }: IncomingEntry): Promise<DraftImage> {
-  const { fileName, mimeType, dataUrl } = await getIncomingImagePreview(String(id ?? ""));
+  const { fileName, mimeType, dataUrl } = await vrelkaAPI.incoming.getImagePreview(
+    String(id ?? ""),
+  );
   if (!dataUrl || !fileName) throw new Error(t("app.ed.imageAttachmentFailed"));
   return { marker: incomingImageDraftMarker(id), fileName, mimeType: mimeType || "", dataUrl };
 }

@@ -1,11 +1,11 @@
 // The page of one entry of the inbox, which can be read and turned into a note.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { getEditorGeneration, openIncomingInEditor } from "../../editor/page/editor";
 import { setActiveNav } from "../../frame/page/active-nav";
 import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatAbsoluteDate } from "../../frame/page/format";
-import { getIncomingEntry, getIncomingImagePreview } from "../../frame/page/incoming";
 import { currentRender } from "../../frame/page/render";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import type { IncomingEntry, IncomingImagePreview } from "../common/records";
@@ -29,7 +29,7 @@ export async function renderIncomingEntry(id: string): Promise<void> {
   setBreadcrumb(t("incomingView.title"));
   let entry: IncomingEntry;
   try {
-    entry = await getIncomingEntry(id);
+    entry = await vrelkaAPI.incoming.get(id);
   } catch (error) {
     if (!isCurrent()) return;
     const reason = readableIpcErrorMessage(error) || t("incomingView.draftPrepareErrorBody");
@@ -115,7 +115,7 @@ function buildFigure({ dataUrl, fileName }: IncomingImagePreview, title: string)
 /** Without its image the page still shows what the entry says. */
 async function loadImage(id: string): Promise<IncomingImagePreview | null> {
   try {
-    return await getIncomingImagePreview(id);
+    return await vrelkaAPI.incoming.getImagePreview(id);
   } catch (error) {
     console.error("[Vrelka Wiki] Bild-Eingang konnte nicht dargestellt werden", error);
     return null;

@@ -1,7 +1,7 @@
 // Selecting entries of a shown list and deleting them for good, the same in every design.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { element } from "../../frame/page/element";
-import { deleteIncomingEntry } from "../../frame/page/incoming";
 import { t } from "../../i18n/page/i18n";
 
 /** Ids and classes that the designs' style sheets know. */
@@ -111,7 +111,7 @@ async function deleteEntries(ids: readonly string[]): Promise<number> {
   let failures = 0;
   for (const id of ids) {
     try {
-      const { deleted } = await deleteIncomingEntry(id);
+      const { deleted } = await vrelkaAPI.incoming.delete(id);
       if (!deleted) throw new Error(t("app.ed.inboxRemoveFailed"));
     } catch (error) {
       failures += 1;

@@ -1,5 +1,6 @@
 // Saves the shown draft as a note and says how far that has come. The entry leaves the inbox only after
 // the note was confirmed.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { focusEditor } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import { shownDraft } from "../../frame/page/current-route";
@@ -12,7 +13,6 @@ import {
   saveAttachment,
   saveNote,
 } from "../../frame/page/filesystem";
-import { deleteIncomingEntry } from "../../frame/page/incoming";
 import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/route";
@@ -94,7 +94,7 @@ async function save(draft: NoteDraft, category: string | null): Promise<SavedDra
 
 async function removeEntry(id: string): Promise<boolean> {
   try {
-    const { deleted } = await deleteIncomingEntry(id);
+    const { deleted } = await vrelkaAPI.incoming.delete(id);
     if (!deleted) throw new Error(t("app.ed.inboxRemoveFailed"));
     return true;
   } catch (error) {

@@ -1,7 +1,7 @@
 // The small counts at the sidebar's fixed links.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { features } from "../../frame/page/features";
 import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
-import { loadIncoming } from "../../frame/page/incoming";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
@@ -37,7 +37,7 @@ export function updateFixedNavCount(
 export async function loadIncomingWithSidebarCount(): Promise<unknown[]> {
   incomingSidebarCountRequest += 1;
   const request = incomingSidebarCountRequest;
-  const answer: unknown = await loadIncoming();
+  const answer: unknown = await vrelkaAPI.incoming.load();
   const entries = Array.isArray(answer) ? answer : [];
   if (request === incomingSidebarCountRequest) {
     updateFixedNavCount(els.incomingLink, els.incomingNavCount, entries.length, {

@@ -1,15 +1,10 @@
 // Writes the open note, or the whole wiki, to a file that the user chooses.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { getEditorContent, renderPreview } from "../../editor/page/editor";
 import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
 import { commandsFor, runCommand } from "../../frame/page/commands";
 import { showMessageDialog } from "../../frame/page/dialog";
-import {
-  exportNotePdf,
-  exportProjectZip,
-  saveHtmlExport,
-  saveMarkdownExport,
-} from "../../frame/page/export-api";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { chooseFromMenu } from "../../frame/page/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
@@ -33,19 +28,23 @@ const EXPORTS = {
   md: {
     label: "export.markdown",
     done: "app.ed.exportMdDone",
-    write: (name) => saveMarkdownExport(getEditorContent(), `${name}.md`),
+    write: (name) => vrelkaAPI.exportApi.saveMarkdown(getEditorContent(), `${name}.md`),
   },
   html: {
     label: "export.html",
     done: "app.ui.exportHtmlDone",
-    write: async (name) => saveHtmlExport(await standaloneHtml(), `${name}.html`),
+    write: async (name) => vrelkaAPI.exportApi.saveHtml(await standaloneHtml(), `${name}.html`),
   },
   pdf: {
     label: "export.pdf",
     done: "app.ui.exportPdfDone",
-    write: (name) => exportNotePdf(`${name}.pdf`),
+    write: (name) => vrelkaAPI.exportApi.notePdf(`${name}.pdf`),
   },
-  zip: { label: "export.zip", done: "app.ed.exportWikiDone", write: () => exportProjectZip() },
+  zip: {
+    label: "export.zip",
+    done: "app.ed.exportWikiDone",
+    write: () => vrelkaAPI.exportApi.projectZip(),
+  },
 } as const satisfies Record<string, Export>;
 
 export async function triggerExportMenuFlow(button: HTMLElement): Promise<void> {

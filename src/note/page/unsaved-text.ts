@@ -1,9 +1,9 @@
 // Text that its note's file can't take gets a file of its own: in the wiki, or else where the user wants.
+import { vrelkaAPI } from "../../bridge/page/api";
 import { getEditorContent, retargetOpenNote, saveUntilClean } from "../../editor/page/editor";
 import { setCurrentRoute } from "../../frame/page/current-route";
 import { showConfirmDialog } from "../../frame/page/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { saveMarkdownExport } from "../../frame/page/export-api";
 import { showFailure } from "../../frame/page/failure-dialog";
 import { writeNoteAnew } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
@@ -41,7 +41,7 @@ async function saveAsFile(title: string, reason: unknown): Promise<boolean> {
   });
   if (!confirmed) return false;
   try {
-    const { saved } = await saveMarkdownExport(getEditorContent(), `${title}.md`);
+    const { saved } = await vrelkaAPI.exportApi.saveMarkdown(getEditorContent(), `${title}.md`);
     return saved;
   } catch (error) {
     await showFailure(t("app.ed.saveFailedTitle"), error);

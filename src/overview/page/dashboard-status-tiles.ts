@@ -2,7 +2,6 @@
 // The tiles come when their data does and hold nothing up.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { getBackupStatus, onBackupStatusUpdated } from "../../frame/page/backup";
 import { runCommand } from "../../frame/page/commands";
 import { element } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
@@ -40,7 +39,7 @@ type TileKey = DashboardStatusTile["key"];
 const FAILURES_BEFORE_WARNING = 3;
 
 const SOURCES: Record<TileKey, TileSource> = {
-  backup: { request: getBackupStatus, describe: backupTile },
+  backup: { request: () => vrelkaAPI.getBackupStatus(), describe: backupTile },
   tasks: { request: () => vrelkaAPI.pluginsApi.taskSummary(), describe: tasksTile },
 };
 
@@ -64,7 +63,7 @@ export function mountDashboardStatusTiles(): void {
   }
   if (followsBackups) return;
   followsBackups = true;
-  onBackupStatusUpdated(() => void refreshTile("backup"));
+  vrelkaAPI.onBackupStatusUpdated(() => void refreshTile("backup"));
 }
 
 /** Of several requests the newest counts, in whatever order they are answered. */

@@ -9,9 +9,9 @@ import { messageBoxThemed, showConsentWindow } from "../../shell/main/consent-wi
 import { liveWindow, messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import type { ProjectConfigListener } from "../../wiki/main/config-follow-up";
 import { createNote, readNote, writeNote } from "../../wiki/main/notes";
 import { ownValue } from "../../wiki/main/object-utils";
+import type { ProjectConfigListener } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";

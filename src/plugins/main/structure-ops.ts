@@ -5,13 +5,16 @@ import { basename, dirname } from "node:path/posix";
 import type { ProjectConfig } from "../../wiki/common/records";
 import {
   formerPlaces,
-  type ProjectConfigListener,
   syncConfigOnPathDeletion,
   syncConfigOnPathMutation,
 } from "../../wiki/main/config-follow-up";
 import { createMainCategory, createSubCategory, readNote, writeNote } from "../../wiki/main/notes";
 import { isRecord } from "../../wiki/main/object-utils";
-import { readProjectConfig, updateProjectConfig } from "../../wiki/main/project";
+import {
+  type ProjectConfigListener,
+  readProjectConfig,
+  updateProjectConfig,
+} from "../../wiki/main/project";
 import { moveEntry, renameEntry, returnEntry } from "../../wiki/main/rename-move";
 import { deleteEntry, restoreFromTrash } from "../../wiki/main/trash";
 import { resolveWikiEntrySafe } from "../../wiki/main/wiki-paths";

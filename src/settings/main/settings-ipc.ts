@@ -10,9 +10,9 @@ import type { Desktop } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { createFailureCounter } from "../../shell/main/app-lock";
 import { revealExistingWindow } from "../../shell/main/shell";
-import type { ProjectConfig } from "../../wiki/common/records";
 import {
-  cloneProjectConfigForRenderer,
+  configAdopter,
+  type ProjectConfigListener,
   requireProjectConfig,
   updateProjectConfig,
 } from "../../wiki/main/project";
@@ -25,7 +25,7 @@ import { deepMerge, requireSettingsPatch } from "./settings-patch";
 export interface SettingsRequestOptions {
   desktop: Desktop;
   /** Takes every configuration that was read or written here. */
-  onProjectConfigLoaded: (projectPath: string, config: ProjectConfig) => void;
+  onProjectConfigLoaded: ProjectConfigListener;
   authorizeDialogPath: (folder: string) => void;
   isAuthorizedDialogPath: (folder: string) => boolean;
   /** Never fails; makes the folder where it is missing. */
@@ -39,11 +39,7 @@ export interface SettingsRequestOptions {
 export function settingsRequests(options: SettingsRequestOptions): AnswersOf<"settings"> {
   const { desktop, authorizeDialogPath, isAuthorizedDialogPath } = options;
   const passwordFailures = createFailureCounter();
-
-  function adopt(path: string, config: ProjectConfig): ProjectConfig {
-    options.onProjectConfigLoaded(path, config);
-    return cloneProjectConfigForRenderer(config);
-  }
+  const adopt = configAdopter(options.onProjectConfigLoaded);
 
   return {
     "settings:get": inWiki([], (path) => adopt(path, requireProjectConfig(path))),

@@ -14,8 +14,8 @@ import { cloneProjectConfig, isValidProject } from "../../wiki/main/project";
 import { loadNotes } from "../../wiki/main/wiki-listing";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
-import { handleProjectReady } from "./project";
 import { messageOf, type Shell } from "./shell";
+import { handleProjectReady } from "./switch-wiki";
 
 interface Fallback {
   path: string;

@@ -1,9 +1,8 @@
 // Synchronises the open wiki by itself, as often as the user has chosen.
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
-import type { ProjectConfig } from "../../wiki/common/records";
 import { ownValue } from "../../wiki/main/object-utils";
-import { requireProjectConfig } from "../../wiki/main/project";
+import { type ProjectConfigListener, requireProjectConfig } from "../../wiki/main/project";
 import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
 import { bindingOf, type SyncPasswords } from "./password-store";
 import { runExclusiveSyncMutation } from "./sync-lock";
@@ -20,7 +19,7 @@ const TICK = 60_000;
 const MINUTE = 60_000;
 
 export interface AutoSyncOptions extends SyncSurroundings {
-  onProjectConfigLoaded: (projectPath: string, config: ProjectConfig) => void;
+  onProjectConfigLoaded: ProjectConfigListener;
   passwords: SyncPasswords;
 }
 

@@ -1,13 +1,9 @@
 // Answers the pages' requests for the sync settings of the open wiki and for its stored password.
 import { type AnswersOf, anyValue, inWiki } from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
-import type { ProjectConfig, SavedConfig } from "../../wiki/common/records";
+import type { SavedConfig } from "../../wiki/common/records";
 import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
-import {
-  cloneProjectConfigForRenderer,
-  requireProjectConfig,
-  updateProjectConfig,
-} from "../../wiki/main/project";
+import { configAdopter, requireProjectConfig, updateProjectConfig } from "../../wiki/main/project";
 import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
 import {
   bindingOf,
@@ -24,11 +20,7 @@ const LONGEST_PASSWORD = 1024;
 const ONE_WEEK = 7 * 24 * 60;
 
 export function syncSettingsRequests({ passwords, onProjectConfigLoaded }: SyncRequestOptions) {
-  /** The back end's open wiki and the page then hold the same. */
-  const adoptConfig = (projectPath: string, config: ProjectConfig): ProjectConfig => {
-    onProjectConfigLoaded(projectPath, config);
-    return cloneProjectConfigForRenderer(config);
-  };
+  const adoptConfig = configAdopter(onProjectConfigLoaded);
   const saveSync = (projectPath: string, changes: Record<string, unknown>): SavedConfig => {
     const config = updateProjectConfig(projectPath, (draft) => {
       draft.sync = { ...(isRecord(draft.sync) ? draft.sync : {}), ...changes };

@@ -3,9 +3,7 @@
 import type { MoveUndo } from "../common/batch-records";
 import type { ProjectConfig } from "../common/records";
 import { migrateConfigPaths, placesInOrder, removeConfigPaths } from "./config-paths";
-import { requireProjectConfig, updateProjectConfig } from "./project";
-
-export type ProjectConfigListener = (projectPath: string, config: ProjectConfig) => void;
+import { type ProjectConfigListener, requireProjectConfig, updateProjectConfig } from "./project";
 
 export type PathMove = Pick<MoveUndo, "oldRelPath" | "newRelPath" | "place">;
 

@@ -31,7 +31,6 @@ import { settleCategory } from "./category-moves";
 import {
   formerPlaces,
   type PathMove,
-  type ProjectConfigListener,
   syncConfigOnPathDeletion,
   syncConfigOnPathMutation,
 } from "./config-follow-up";
@@ -51,7 +50,7 @@ import {
   writeNote,
   writeNoteAnew,
 } from "./notes";
-import { cloneProjectConfigForRenderer, requireProjectConfig } from "./project";
+import { configAdopter, type ProjectConfigListener, requireProjectConfig } from "./project";
 import { moveEntry, renameEntry, returnEntry } from "./rename-move";
 import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
@@ -103,6 +102,8 @@ export function filesystemRequests({
   runExclusiveSyncMutation,
   openFolder,
 }: FilesystemRequestOptions): AnswersTo<`fs:${string}`> {
+  const adoptConfig = configAdopter(onProjectConfigLoaded);
+
   /** Changes of many notes and a sync keep each other out. */
   function exclusively<Values extends unknown[], Value>(
     rules: ArgumentRules<Values>,
@@ -135,10 +136,10 @@ export function filesystemRequests({
     return list(requireOpenWiki(), since);
   }
 
-  function savedConfig(projectPath: string, config: ProjectConfig): SavedConfig {
-    onProjectConfigLoaded?.(projectPath, config);
-    return { saved: true, config: cloneProjectConfigForRenderer(config) };
-  }
+  const savedConfig = (projectPath: string, config: ProjectConfig): SavedConfig => ({
+    saved: true,
+    config: adoptConfig(projectPath, config),
+  });
 
   function followMoves(projectPath: string, moves: PathMove[]): void {
     syncConfigOnPathMutation(projectPath, moves, onProjectConfigLoaded);

@@ -16,6 +16,8 @@ export const TRASH_DIRNAME = ".wiki-trash";
 export const INCOMING_DIRNAME = "incoming";
 export const INCOMING_MARKER_FILENAME = ".vrelka-wiki-incoming";
 
+export type ProjectConfigListener = (projectPath: string, config: ProjectConfig) => void;
+
 const CONFIG_ERRORS = {
   PROJECT_CONFIG_UNREADABLE: "err.cfg.unreadable",
   PROJECT_CONFIG_INVALID_JSON: "err.cfg.corrupt",
@@ -131,6 +133,17 @@ export function cloneProjectConfigForRenderer(config: ProjectConfig): ProjectCon
   }
   return copy;
 }
+
+/**
+ * For requests that answer a configuration: `onLoaded` takes it first, so that the back end's open wiki
+ * and the page that asked hold the same.
+ */
+export const configAdopter =
+  (onLoaded?: ProjectConfigListener) =>
+  (projectPath: string, config: ProjectConfig): ProjectConfig => {
+    onLoaded?.(projectPath, config);
+    return cloneProjectConfigForRenderer(config);
+  };
 
 export function isValidProject(folderPath: string | null | undefined): boolean {
   if (!folderPath) return false;
