@@ -15,6 +15,7 @@ const views = createChildViews();
 const events = [];
 const note = (event) => events.push(event);
 views.listen((event) => note(event.kind === "message" && event.size < 100 ? event.message : event));
+addEventListener("resize", () => note("page: resized"));
 addEventListener("click", ({ clientX, clientY }) => note("page: click " + clientX + " " + clientY));
 addEventListener("keydown", ({ key }) => note("page: " + key));
 Object.assign(window, { views, events });`;
@@ -118,8 +119,9 @@ test("the view fills its hole, whatever the page shows above it for a while", as
   await run("notice.hidden = false, views.redraw()");
   await eventually(() => expect(colorsAt(600, 300)).toEqual(["blue"]));
   expect(colorsAt(600, 200)).toEqual(["yellow"]);
-  await run("notice.hidden = true, views.redraw()");
+  await run("events.splice(0), (notice.hidden = true), views.redraw()");
   await eventually(() => expect(colorsAt(600, 300)).toEqual(["yellow"]));
+  expect(await window.runScript("events")).toEqual([]);
 });
 
 /** The different colours that the display shows at this place in a row of pictures. */

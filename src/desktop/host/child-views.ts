@@ -5,7 +5,12 @@ import Gdk from "gi://Gdk?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import WebKit from "gi://WebKit2?version=4.1";
 import type { Box, Insets } from "../page/child-views";
-import { CHILD_VIEW, type ChildViewNotice, type ChildViewRequest } from "../page/relay-names";
+import {
+  CHILD_VIEW,
+  type ChildViewNotice,
+  type ChildViewRequest,
+  REDRAWN,
+} from "../page/relay-names";
 import type { HostOptions } from "../protocol";
 import { type ChildView, createChildView } from "./child-view";
 import type { HostPage } from "./page";
@@ -144,6 +149,7 @@ export function createChildViews(
   function beginAnew(): void {
     if (isRedrawing || !shown) return;
     isRedrawing = true;
+    tellPage(page.view, REDRAWN, null);
     excess = 1 - excess;
     overlay.queue_resize();
   }

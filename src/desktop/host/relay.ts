@@ -1,7 +1,7 @@
 // Runs in the main frame of every page, in a script world of its own: the only place that sees the
 // native message handlers.
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
-import { REQUEST } from "../page/relay-names";
+import { REDRAWN, REQUEST } from "../page/relay-names";
 import { completeFileEvents } from "./relay-files";
 
 interface NativeHandler {
@@ -31,6 +31,24 @@ document.addEventListener(REQUEST, async (event) => {
   }
   document.dispatchEvent(new CustomEvent(answer, { detail }));
 });
+
+let isRedrawn = false;
+let size = [innerWidth, innerHeight] as const;
+document.addEventListener(REDRAWN, () => {
+  isRedrawn = true;
+});
+// Before every listener of the page, which would close what the user has just opened.
+window.addEventListener(
+  "resize",
+  (event) => {
+    const [width, height] = size;
+    size = [innerWidth, innerHeight];
+    const isOwn = isRedrawn && width === innerWidth && Math.abs(height - innerHeight) <= 1;
+    isRedrawn = false;
+    if (isOwn) event.stopImmediatePropagation();
+  },
+  { capture: true },
+);
 
 document.addEventListener("DOMContentLoaded", () => void askHost({ kind: "ready" }));
 completeFileEvents(askHost);

@@ -36,7 +36,7 @@ export interface ChildViews {
   place(key: string, insets: Insets | null, covered: Box[] | "all"): void;
   /**
    * Call when a part of this page has come, gone or changed above a view: what was there before shows
-   * through otherwise. The page gets a `resize` event of one pixel by it.
+   * through otherwise.
    */
   redraw(): void;
   /** Puts the keyboard's focus into the view, as Tab does from before it or Shift+Tab from behind. */

@@ -14,6 +14,9 @@ export const DRAGGED = "vrelka-relay-dragged";
 /** Detail: a `ChildViewNotice`. */
 export const CHILD_VIEW = "vrelka-relay-child-view";
 
+/** The page gets another height by one pixel, only to be drawn anew. Only the relay listens. */
+export const REDRAWN = "vrelka-relay-redrawn";
+
 /** Detail: a `ChildPageOrder`. Only the page around a child view's frame hears it. */
 export const CHILD_PAGE = "vrelka-relay-child-page";
 
