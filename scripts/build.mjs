@@ -48,47 +48,24 @@ export async function isBuilt() {
   }
 }
 
-const setting = (name, value = "") => JSON.stringify(process.env[name] ?? value);
+const shared = {
+  absWorkingDir: root,
+  bundle: true,
+  sourcemap: "linked",
+  logLevel: "warning",
+  metafile: true,
+};
 
 export async function build() {
   const { build: bundle, stop } = await import("esbuild");
   const started = new Date();
   await rm(dist, { recursive: true, force: true });
   await mkdir(join(dist, "pages"), { recursive: true });
-  const shared = {
-    absWorkingDir: root,
-    bundle: true,
-    sourcemap: "linked",
-    logLevel: "warning",
-    metafile: true,
-  };
-  const { version, homepage, catalogues, firefoxAddon } = JSON.parse(
-    await readFile(join(root, "package.json"), "utf8"),
-  );
-  const extension = await writeExtension();
-  const define = {
-    APPLICATION_EXTENSION: JSON.stringify(extension),
-    APPLICATION_VERSION: JSON.stringify(version),
-    APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
-    APPLICATION_FIREFOX_ADDON: JSON.stringify(firefoxAddon ?? ""),
-    // Folders of the catalogues, each ending in "/". Tests build with their own.
-    APPLICATION_DESIGN_CATALOGUE: setting("VRELKA_DESIGN_CATALOGUE", catalogues?.designs),
-    APPLICATION_LANGUAGE_CATALOGUE: setting("VRELKA_LANGUAGE_CATALOGUE", catalogues?.languages),
-  };
+  const extension = await readExtension();
+  await writeFile(join(dist, "vrelka-wiki-web-clipper.crx"), extension.bytes);
+  const define = await settings(extension, process.env);
   const results = await Promise.all([
-    bundle({
-      ...shared,
-      define,
-      entryPoints: { main: "src/main.ts", "native-host": "src/inbox/main/native-host.ts" },
-      outdir: "dist",
-      platform: "node",
-      format: "esm",
-      target: "node20",
-      // Bundled CommonJS packages ask for Node's own modules this way.
-      banner: {
-        js: 'import { createRequire } from "node:module"; const require = createRequire(import.meta.url);',
-      },
-    }),
+    bundleBackEnd(dist, define),
     bundle({
       ...shared,
       entryPoints: ["src/desktop/host/main.ts"],
@@ -137,16 +114,53 @@ export async function build() {
   return Date.now() - started;
 }
 
-/** The browser extension, as the application hands it to browsers. */
-async function writeExtension() {
-  const icons = join(root, "assets/icons");
-  const { bytes, id, version } = await packExtension(
-    join(root, "extension"),
-    icons,
-    await readExtensionKey(),
+/** The back end alone, for a test that needs one with other settings. */
+export async function rebuildBackEnd(folder, environment) {
+  await bundleBackEnd(folder, await settings(await readExtension(), environment));
+}
+
+async function bundleBackEnd(outdir, define) {
+  const { build: bundle } = await import("esbuild");
+  return bundle({
+    ...shared,
+    define,
+    entryPoints: { main: "src/main.ts", "native-host": "src/inbox/main/native-host.ts" },
+    outdir,
+    platform: "node",
+    format: "esm",
+    target: "node20",
+    // Bundled CommonJS packages ask for Node's own modules this way.
+    banner: {
+      js: 'import { createRequire } from "node:module"; const require = createRequire(import.meta.url);',
+    },
+  });
+}
+
+/** What the code is told of the application: package.json says it, the environment may differ. */
+async function settings(extension, environment) {
+  const { version, homepage, catalogues, firefoxAddon, updateKey } = JSON.parse(
+    await readFile(join(root, "package.json"), "utf8"),
   );
-  await writeFile(join(dist, "vrelka-wiki-web-clipper.crx"), bytes);
-  return { id, version };
+  const setting = (name, value = "") => JSON.stringify(environment[name] ?? value);
+  return {
+    APPLICATION_EXTENSION: JSON.stringify({ id: extension.id, version: extension.version }),
+    APPLICATION_VERSION: setting("VRELKA_VERSION", version),
+    APPLICATION_HOMEPAGE: JSON.stringify(homepage ?? ""),
+    APPLICATION_FIREFOX_ADDON: JSON.stringify(firefoxAddon ?? ""),
+    // Folders of the catalogues, each ending in "/".
+    APPLICATION_DESIGN_CATALOGUE: setting("VRELKA_DESIGN_CATALOGUE", catalogues?.designs),
+    APPLICATION_LANGUAGE_CATALOGUE: setting("VRELKA_LANGUAGE_CATALOGUE", catalogues?.languages),
+    // Where releases are announced, else the repository that the home page names.
+    APPLICATION_UPDATE_FEED: setting("VRELKA_UPDATE_FEED"),
+    // The public half of the key that signs releases.
+    APPLICATION_UPDATE_KEY: setting("VRELKA_UPDATE_KEY", updateKey),
+  };
+}
+
+/** The browser extension, as the application hands it to browsers. */
+async function readExtension() {
+  const icons = join(root, "assets/icons");
+  return packExtension(join(root, "extension"), icons, await readExtensionKey());
 }
 
 async function pageEntries() {

@@ -1,22 +1,13 @@
 // Installs what a fresh machine lacks, and does nothing at once where everything is there.
 import { spawnSync } from "node:child_process";
-import { existsSync, readdirSync, statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { missingPackages, SYSTEM_PACKAGES } from "../src/desktop/system-packages.mjs";
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-/** Debian packages with a file that shows that each is installed; "~" stands for the library folder. */
-const APPLICATION = {
-  gjs: "/usr/bin/gjs",
-  "gir1.2-gtk-3.0": "~/girepository-1.0/Gtk-3.0.typelib",
-  "gir1.2-webkit2-4.1": "~/girepository-1.0/WebKit2-4.1.typelib",
-  "gir1.2-secret-1": "~/girepository-1.0/Secret-1.typelib",
-  "fonts-noto-color-emoji": "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf",
-  "hunspell-de-de": "/usr/share/hunspell/de_DE.dic",
-  "hunspell-en-us": "/usr/share/hunspell/en_US.dic",
-};
-
+/** Each with a file that shows that it is installed. */
 const TESTS = {
   "webkit2gtk-driver": "/usr/bin/WebKitWebDriver",
   xvfb: "/usr/bin/Xvfb",
@@ -31,9 +22,27 @@ const TESTS = {
   "chromium-driver": "/usr/bin/chromedriver",
 };
 
-export function setUp({ tests = false } = {}) {
+/** Tools that make the one file, and the libraries that its start program contains. */
+export const PACKAGING = {
+  gcc: "/usr/bin/gcc",
+  binutils: "/usr/bin/strip",
+  "squashfs-tools": "/usr/bin/mksquashfs",
+  "libc6-dev": "~/libc.a",
+  "libsquashfuse-dev": "~/libsquashfuse.a",
+  "libzstd-dev": "~/libzstd.a",
+  "zlib1g-dev": "~/libz.a",
+  "liblzma-dev": "~/liblzma.a",
+  "liblz4-dev": "~/liblz4.a",
+  "liblzo2-dev": "~/liblzo2.a",
+};
+
+export function setUp({ tests = false, packaging = tests } = {}) {
   // First, because they may need the user.
-  installSystemPackages(tests ? { ...APPLICATION, ...TESTS } : APPLICATION);
+  installSystemPackages({
+    ...SYSTEM_PACKAGES,
+    ...(packaging && PACKAGING),
+    ...(tests && TESTS),
+  });
   installNodePackages();
 }
 
@@ -46,7 +55,7 @@ function installNodePackages() {
 }
 
 function installSystemPackages(packages) {
-  const missing = Object.keys(packages).filter((name) => !isInstalled(packages[name]));
+  const missing = missingPackages(packages);
   if (missing.length === 0) return;
   const install = ["apt-get", "install", "-y", "--no-install-recommends", ...missing];
   const isRoot = process.getuid?.() === 0;
@@ -63,15 +72,6 @@ function installSystemPackages(packages) {
     run(first ?? command[0], first ? [...rest, ...command] : command.slice(1));
   asRoot(["apt-get", "update", "-q"]);
   asRoot(install);
-}
-
-function isInstalled(file) {
-  if (!file.startsWith("~")) return existsSync(file);
-  const folders = ["/usr/lib", "/usr/lib64"];
-  for (const entry of readdirSync("/usr/lib")) {
-    if (entry.endsWith("-linux-gnu")) folders.push(`/usr/lib/${entry}`);
-  }
-  return folders.some((folder) => existsSync(folder + file.slice(1)));
 }
 
 function run(command, args) {

@@ -64,6 +64,8 @@ export interface ApplicationOptions {
   folder?: string;
   /** Another built copy of the application. */
   root?: string;
+  /** The one file that people download. */
+  binary?: string;
   /** Notes of the wiki by path; a wiki is made of them before the start. */
   notes?: Record<string, string>;
   config?: Record<string, unknown>;
@@ -106,7 +108,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       process.stderr.write(text);
     });
   }
-  const binary = join(root, "bin/vrelka-wiki");
+  const { binary = join(root, "bin/vrelka-wiki") } = options;
   const capabilities = new Capabilities({
     browserName: "vrelka-wiki",
     "webkitgtk:browserOptions": {

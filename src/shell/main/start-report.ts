@@ -1,13 +1,23 @@
 // What the start says on the console: where the application lies, and why no window can open.
+import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { missingPackages, SYSTEM_PACKAGES } from "../../desktop/system-packages.mjs";
+import { setMainLanguage, tMain } from "../../i18n/main/i18n-main";
+import { readAppState } from "../../wiki/main/app-state";
 
-const FAILURES: Record<string, string> = {
-  DESKTOP_NO_DISPLAY:
-    "Kein Bildschirm erreichbar. Vrelka-Wiki braucht eine grafische Sitzung (DISPLAY oder WAYLAND_DISPLAY). Ohne eine hilft ein virtueller Bildschirm: xvfb-run -a, vor denselben Befehl gesetzt.",
-  DESKTOP_PACKAGES_MISSING:
-    "Es fehlen Systempakete für die Fenster. Bitte einmal installieren: sudo apt-get install gjs gir1.2-gtk-3.0 gir1.2-webkit2-4.1 gir1.2-secret-1",
-};
+const NO_DISPLAY =
+  "Kein Bildschirm erreichbar. Vrelka-Wiki braucht eine grafische Sitzung (DISPLAY oder WAYLAND_DISPLAY). Ohne eine hilft ein virtueller Bildschirm: xvfb-run -a, vor denselben Befehl gesetzt.";
+
+/** Programs that desktops bring along; the first ones offer the command for copying. */
+const MESSAGE_PROGRAMS: ((text: string, command: string) => [string, ...string[]])[] = [
+  (text, command) => ["zenity", "--entry", `--text=${text}`, `--entry-text=${command}`, ...TITLE],
+  (text, command) => ["kdialog", ...TITLE, "--inputbox", text, command],
+  (text, command) => ["x-terminal-emulator", "-e", "sh", "-c", READ, `${text}\n\n${command}`],
+  (text, command) => ["xmessage", "-center", `${text}\n\n${command}`.replace(/.{60,}? /g, "$&\n")],
+];
+const TITLE = ["--title", "Vrelka-Wiki"];
+const READ = 'printf "%s\\n\\n" "$0"; exec "$SHELL"';
 
 export function reportInstallation(application: string, pagesFolder: string): void {
   const page = join(pagesFolder, "main-window.html");
@@ -24,10 +34,25 @@ export function reportInstallation(application: string, pagesFolder: string): vo
 
 /** Raises errors that have another reason again. */
 export function reportStartFailure(error: unknown): undefined {
-  const reason = FAILURES[(error as { code?: string }).code ?? ""];
-  if (!reason) throw error;
-  console.error(`[Vrelka Wiki] ${reason}`);
+  const { code } = error as { code?: string };
+  if (code === "DESKTOP_PACKAGES_MISSING") reportMissingPackages();
+  else if (code === "DESKTOP_NO_DISPLAY") console.error(`[Vrelka Wiki] ${NO_DISPLAY}`);
+  else throw error;
   process.exitCode = 1;
+}
+
+/** After a double click nobody sees the console. */
+function reportMissingPackages(): void {
+  setMainLanguage(String(readAppState().language ?? ""));
+  const missing = missingPackages();
+  const packages = missing.length > 0 ? missing : Object.keys(SYSTEM_PACKAGES);
+  const text = tMain("start.packagesMissing");
+  const command = `sudo apt-get install ${packages.join(" ")}`;
+  console.error(`[Vrelka Wiki] ${text}\n\n  ${command}\n`);
+  for (const program of MESSAGE_PROGRAMS) {
+    const [name, ...args] = program(text, command);
+    if (!spawnSync(name, args, { stdio: "ignore" }).error) return;
+  }
 }
 
 /** Nothing can be shown any more; the next start finds everything that was saved. */

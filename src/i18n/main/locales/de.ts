@@ -102,5 +102,10 @@ export default {
     addImageTitle: "Bild zum Eingang hinzufügen",
     imagesFilter: "Bilder",
   },
+  start: {
+    // Without letters that the oldest message windows spell wrongly.
+    packagesMissing:
+      "Vrelka-Wiki braucht noch Pakete deines Systems. Dieser Befehl installiert sie in einem Terminal, danach startet Vrelka-Wiki:",
+  },
   err,
 };

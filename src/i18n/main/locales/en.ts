@@ -101,5 +101,9 @@ export default {
     addImageTitle: "Add image to Inbox",
     imagesFilter: "Images",
   },
+  start: {
+    packagesMissing:
+      "Vrelka-Wiki still needs packages of your system. This command installs them in a terminal, then Vrelka-Wiki starts:",
+  },
   err,
 } satisfies typeof de;

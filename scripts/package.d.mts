@@ -1,0 +1,9 @@
+import type { KeyObject } from "node:crypto";
+
+export function packageName(version: string): string;
+export function packApplication(options: {
+  version: string;
+  folder: string;
+  dist?: string;
+}): Promise<string>;
+export function signPackage(file: string, privateKey: KeyObject): Promise<void>;

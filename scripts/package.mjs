@@ -1,0 +1,155 @@
+// `npm run package`: makes the one file that people download. It holds the application with its own
+// Node.js; GTK and the web engine come from the system.
+import { spawnSync } from "node:child_process";
+import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
+import { existsSync } from "node:fs";
+import { chmod, cp, mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { PACKAGING, setUp } from "./set-up.mjs";
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const ARCHITECTURES = { x64: "x86_64", arm64: "aarch64" };
+/** What the start program contains, in the order in which the linker needs it. */
+const LIBRARIES = ["squashfuse", "zstd", "z", "lzma", "lz4", "lzo2"];
+const LIBRARY_PACKAGES = Object.keys(PACKAGING).filter((name) => name.endsWith("-dev"));
+
+/** Updates look for the file by this name. */
+export function packageName(version) {
+  return `Vrelka-Wiki-${version}-${ARCHITECTURES[process.arch]}.AppImage`;
+}
+
+/** Packs the built files of `dist` into `folder` and answers the path of the application's file. */
+export async function packApplication({ version, folder, dist = join(root, "dist") }) {
+  const work = await mkdtemp(join(tmpdir(), "vrelka-package-"));
+  try {
+    const content = join(work, "content");
+    await writeContent(content, dist, version);
+    const image = join(work, "image");
+    run(
+      "mksquashfs",
+      content,
+      image,
+      "-comp",
+      "zstd",
+      "-Xcompression-level",
+      "6",
+      "-root-owned",
+      "-noappend",
+      "-quiet",
+      "-no-progress",
+    );
+    const file = join(folder, packageName(version));
+    await mkdir(folder, { recursive: true });
+    await writeFile(`${file}.part`, [await startProgram(work), await readFile(image)]);
+    await chmod(`${file}.part`, 0o755);
+    await rename(`${file}.part`, file);
+    return file;
+  } finally {
+    await rm(work, { recursive: true, force: true });
+  }
+}
+
+/** Vouches for the file under its name, so that an older one can't pass for a newer one. */
+export async function signPackage(file, privateKey) {
+  const digest = createHash("sha512")
+    .update(await readFile(file))
+    .digest("hex");
+  const statement = Buffer.from(`${basename(file)}\n${digest}\n`);
+  await writeFile(`${file}.sig`, `${sign(null, statement, privateKey).toString("base64")}\n`);
+}
+
+async function writeContent(content, dist, version) {
+  await mkdir(join(content, "assets"), { recursive: true });
+  await cp(dist, join(content, "dist"), {
+    recursive: true,
+    filter: (path) => !path.endsWith(".map"),
+  });
+  for (const part of ["bin", "package.json", "assets/icons"]) {
+    await cp(join(root, part), join(content, part), { recursive: true });
+  }
+  await cp(process.execPath, join(content, "node"));
+  run("strip", join(content, "node"));
+  await writeLicences(join(content, "licences"));
+  await cp(join(root, "assets/icons/256x256.png"), join(content, "vrelka-wiki.png"));
+  await writeFile(join(content, "vrelka-wiki.desktop"), launcher(version));
+  const start = '#!/bin/sh\nexec "$APPDIR/node" "$APPDIR/bin/vrelka-wiki" "$@"\n';
+  await writeFile(join(content, "AppRun"), start, { mode: 0o755 });
+}
+
+function launcher(version) {
+  return `[Desktop Entry]
+Type=Application
+Name=Vrelka-Wiki
+Comment=Persönliches Wiki aus Markdown-Dateien
+Comment[en]=Personal wiki made of Markdown files
+Exec=vrelka-wiki
+Icon=vrelka-wiki
+Categories=Office;Utility;
+StartupWMClass=vrelka-wiki
+X-AppImage-Version=${version}
+`;
+}
+
+/** Those of the packages in `dist` are there already. */
+async function writeLicences(folder) {
+  await mkdir(folder);
+  const prefix = dirname(dirname(process.execPath));
+  const places = [join(prefix, "LICENSE"), join(prefix, "share/doc/nodejs/LICENSE")];
+  const licence = places.find(existsSync);
+  if (!licence) throw new Error(`Die Lizenz von Node.js fehlt: ${places.join(", ")}`);
+  await cp(licence, join(folder, "node.txt"));
+  for (const name of LIBRARY_PACKAGES) {
+    await cp(`/usr/share/doc/${name}/copyright`, join(folder, `${name}.txt`));
+  }
+}
+
+async function startProgram(work) {
+  const program = join(work, "start");
+  run(
+    "gcc",
+    "-O2",
+    "-static",
+    "-s",
+    "-D_FILE_OFFSET_BITS=64",
+    "-I/usr/include/squashfuse",
+    "-o",
+    program,
+    join(root, "scripts/start-packaged.c"),
+    ...LIBRARIES.map((name) => `-l${name}`),
+  );
+  const bytes = await readFile(program);
+  // Desktops know such a file by this mark, in bytes that the format leaves free.
+  bytes.write("AI\x02", 8, "latin1");
+  return bytes;
+}
+
+/** VRELKA_SIGNING_KEY names the file with the private key, which lies with the maker alone. */
+async function signRelease(file, updateKey) {
+  const { VRELKA_SIGNING_KEY: keyFile } = process.env;
+  if (!keyFile) {
+    console.log("Ohne Unterschrift (VRELKA_SIGNING_KEY): als Update wird die Datei abgelehnt.");
+    return;
+  }
+  const key = createPrivateKey(await readFile(keyFile));
+  const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
+  if (publicKey !== updateKey) throw new Error("package.json nennt einen anderen updateKey.");
+  await signPackage(file, key);
+  console.log(`Unterschrieben: ${file}.sig`);
+}
+
+function run(command, ...args) {
+  const { status, error, stderr } = spawnSync(command, args, { encoding: "utf8" });
+  if (status !== 0) throw new Error(`${command}: ${error?.message ?? stderr}`);
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  setUp({ packaging: true });
+  const { build } = await import("./build.mjs");
+  await build();
+  const { version, updateKey } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
+  const file = await packApplication({ version, folder: join(root, "release") });
+  console.log(`Gepackt: ${file}`);
+  await signRelease(file, updateKey);
+}

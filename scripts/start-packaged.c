@@ -1,0 +1,122 @@
+// The head of the one-file application. The file system behind it holds everything that runs: it is
+// unpacked for this run alone, which is twice as fast as mounting it and needs no right and no package.
+#define _GNU_SOURCE
+#include <elf.h>
+#include <errno.h>
+#include <fcntl.h>
+#include <ftw.h>
+#include <limits.h>
+#include <poll.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+#include <squashfuse/squashfuse.h>
+
+static char folder[PATH_MAX];
+
+static int unpack(const char *self, const char *place);
+static void remove_after(int application);
+static void remove_folder(void);
+
+int main(int argc, char **argv) {
+  (void)argc;
+  char self[PATH_MAX] = "";
+  if (readlink("/proc/self/exe", self, sizeof self - 1) < 0) return perror("/proc/self/exe"), 1;
+  // A disk is better than memory, which the second one may be.
+  const char *places[] = {getenv("TMPDIR"), "/var/tmp", "/tmp"};
+  int unpacked = 0;
+  for (int place = 0; place < 3 && !unpacked; place++) {
+    unpacked = places[place] && *places[place] == '/' && unpack(self, places[place]);
+  }
+  int application = syscall(SYS_pidfd_open, getpid(), 0);
+  if (!unpacked || application < 0) {
+    if (unpacked) remove_folder();
+    fputs("Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.\n", stderr);
+    return 1;
+  }
+  if (fork() == 0) remove_after(application);
+  close(application);
+
+  setenv("APPIMAGE", self, 1);
+  setenv("APPDIR", folder, 1);
+  setenv("ARGV0", argv[0], 1);
+  char start[PATH_MAX + 8];
+  snprintf(start, sizeof start, "%s/AppRun", folder);
+  execv(start, argv);
+  return perror(start), 1;
+}
+
+static size_t end_of_program(const char *self) {
+  Elf64_Ehdr head;
+  int file = open(self, O_RDONLY | O_CLOEXEC);
+  int whole = file >= 0 && read(file, &head, sizeof head) == sizeof head;
+  if (file >= 0) close(file);
+  return whole ? head.e_shoff + (size_t)head.e_shentsize * head.e_shnum : 0;
+}
+
+static int unpack_file(sqfs *image, sqfs_inode *inode, const char *path) {
+  static char buffer[1 << 20];
+  int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, inode->base.mode & 0777);
+  if (file < 0) return 0;
+  sqfs_off_t size = inode->xtra.reg.file_size, done = 0;
+  while (done < size) {
+    sqfs_off_t length = sizeof buffer;
+    if (sqfs_read_range(image, inode, done, &length, buffer) != SQFS_OK || length <= 0) break;
+    if (write(file, buffer, length) != length) break;
+    done += length;
+  }
+  return close(file) == 0 && done == size;
+}
+
+static int unpack_all(sqfs *image) {
+  sqfs_traverse walk;
+  sqfs_err error = sqfs_traverse_open(&walk, image, sqfs_inode_root(image));
+  int whole = error == SQFS_OK;
+  while (whole && sqfs_traverse_next(&walk, &error)) {
+    if (walk.dir_end) continue;
+    char path[2 * PATH_MAX];
+    snprintf(path, sizeof path, "%s/%s", folder, walk.path);
+    sqfs_inode inode;
+    whole = sqfs_inode_get(image, &inode, sqfs_dentry_inode(&walk.entry)) == SQFS_OK &&
+            (S_ISDIR(inode.base.mode) ? mkdir(path, 0700) == 0 : unpack_file(image, &inode, path));
+  }
+  return whole && error == SQFS_OK;
+}
+
+static int unpack(const char *self, const char *place) {
+  snprintf(folder, sizeof folder, "%s/.mount_vrelkaXXXXXX", place);
+  if (!mkdtemp(folder)) return 0;
+  char start[PATH_MAX + 8];
+  snprintf(start, sizeof start, "%s/AppRun", folder);
+  sqfs image;
+  // Some systems let nothing run from there.
+  if (sqfs_open_image(&image, self, end_of_program(self)) == SQFS_OK && unpack_all(&image) &&
+      access(start, X_OK) == 0) return 1;
+  remove_folder();
+  return 0;
+}
+
+static void remove_after(int application) {
+  setsid();
+  // A browser waits until every copy of its pipes is closed.
+  int null = open("/dev/null", O_RDWR);
+  for (int stream = 0; stream < 3; stream++) dup2(null, stream);
+  // Systems that tidy up old temporary files leave a locked folder alone.
+  flock(open(folder, O_RDONLY | O_DIRECTORY), LOCK_SH);
+  struct pollfd end = {application, POLLIN, 0};
+  while (poll(&end, 1, -1) < 0 && errno == EINTR) {}
+  remove_folder();
+  _exit(0);
+}
+
+static int remove_entry(const char *path, const struct stat *status, int kind, struct FTW *place) {
+  (void)status, (void)kind, (void)place;
+  remove(path);
+  return 0;
+}
+
+static void remove_folder(void) { nftw(folder, remove_entry, 16, FTW_DEPTH | FTW_PHYS); }
