@@ -1,17 +1,38 @@
-// Puts what the user has marked into the inbox of Vrelka-Wiki.
+// Puts what the user marks or points at into the inbox of Vrelka-Wiki.
+import { findImage, readImage } from "./images.js";
+
 const HOST = "de.vrelka_wiki.web_clipper";
 const text = chrome.i18n.getMessage;
 
-chrome.action.onClicked.addListener(async (tab) => {
+chrome.runtime.onInstalled.addListener(() => {
+  chrome.contextMenus.create({ id: "image", title: text("clip"), contexts: ["image"] });
+});
+chrome.contextMenus.onClicked.addListener(({ srcUrl }, tab) => clip(tab, "images", srcUrl));
+chrome.action.onClicked.addListener((tab) => clip(tab));
+
+async function clip(tab, givenMode, imageAddress = "") {
   try {
     // The application knows what a clip is to contain, and says at once when it takes none.
-    const { captureMode } = await ask({ type: "capture-mode" });
-    await ask({ type: "webpage", captureMode, ...(await runIn(tab, readPage, captureMode)) });
+    const captureMode = givenMode ?? (await ask({ type: "capture-mode" })).captureMode;
+    const isImage = captureMode === "images";
+    const content = isImage
+      ? await imageOf(tab, imageAddress)
+      : await runIn(tab, readPage, captureMode);
+    await ask({ type: isImage ? "image" : "webpage", captureMode, ...content });
     await tell(tab, text("clipped"), true);
   } catch (error) {
     await tell(tab, error.message, false);
   }
-});
+}
+
+async function imageOf(tab, address) {
+  const image = await runIn(tab, findImage, address);
+  const imageData = image && (await readImage(tab, image));
+  if (!imageData) throw new Error(text("noImage"));
+  const { title, url } = tab;
+  const createdAt = new Date().toISOString();
+  return { pageTitle: title || url, url, imageUrl: image.address, imageData, createdAt };
+}
 
 /** Raises what the application refuses. */
 async function ask(message) {

@@ -1,17 +1,20 @@
-import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { execFileSync, spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { Builder, By, type WebDriver } from "selenium-webdriver";
 import { Options, ServiceBuilder } from "selenium-webdriver/chrome";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { PreparedBrowser } from "../../src/inbox/common/records";
-import { type Application, startApplication } from "./application";
+import { type Application, ROOT, startApplication } from "./application";
 
-const PAGE = `<!doctype html><meta charset="utf-8"><title>Rosen schneiden</title>
-<p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>`;
+/** The image belongs to another website, which lets nobody else read it. */
+const page = (port: number) => `<!doctype html><meta charset="utf-8"><title>Rosen schneiden</title>
+<p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>
+<img alt="Rose" width="200" height="100" src="http://localhost:${port}/rose.svg">`;
+const ROSE = `<svg xmlns="http://www.w3.org/2000/svg"><rect width="999" height="999" fill="#c00"/></svg>`;
 
 let application: Application;
 let browser: WebDriver;
@@ -19,10 +22,12 @@ let website: Server;
 let address: string;
 
 beforeAll(async () => {
-  website = createServer((_request, response) => {
-    response.setHeader("content-type", "text/html").end(PAGE);
+  website = createServer(({ url, socket }, response) => {
+    const isImage = url === "/rose.svg";
+    response.setHeader("content-type", isImage ? "image/svg+xml" : "text/html");
+    response.end(isImage ? ROSE : page(socket.localPort ?? 0));
   });
-  await new Promise<void>((resolve) => website.listen(0, "127.0.0.1", resolve));
+  await new Promise<void>((resolve) => website.listen(0, resolve));
   address = `http://127.0.0.1:${(website.address() as AddressInfo).port}/rosen`;
   application = await startApplication({ notes: { "Haus/Garten/Beet.md": "# Beet\n" } });
   await application.find(".nav-top");
@@ -98,22 +103,48 @@ test("marked text goes from the browser into the inbox, and into none that is lo
   const first = await inApplication<PreparedBrowser>("webClipper.prepareChromiumSystem()");
   expect(first).toMatchObject({ prepared: true, nativeHostRefreshed: true });
   browser = await startBrowser();
-  const installed = join(
-    application.folder,
-    "config/chromium/Default/Extensions",
-    first.extensionId,
+  const ownPage = `chrome-extension://${first.extensionId}/manifest.json`;
+  await application.wait(
+    () =>
+      browser.get(ownPage).then(
+        () => true,
+        () => false,
+      ),
+    "the browser has installed the extension",
   );
-  await application.wait(() => existsSync(installed), "the browser has installed the extension");
-  await delay(500);
 
   expect(await clipSentence()).toContain("Vrelka-Wiki");
   const clip = { title: "Rosen schneiden", url: address, content: "Im Frühjahr 🌹" };
   expect(entries()).toEqual([expect.objectContaining({ ...clip, captureMode: "selection" })]);
+
+  await inApplication("settings.update({ webClipper: { defaultCaptureMode: 'images' } })");
+  await clipSentence();
+  const image = entries().find(({ type }) => type === "image");
+  expect(image).toMatchObject({ fileName: "Rose.png", pageTitle: clip.title, sourceUrl: address });
 
   await inApplication("settings.setAppLockPassword({ newPassword: 'ß' })");
   await inApplication("lockAppNow()");
   expect(await clipSentence()).toBe("Vrelka-Wiki ist gesperrt.");
   await application.stop({ keepFolder: true });
   expect(await clipSentence()).toBe("Vrelka-Wiki ist nicht geöffnet.");
-  expect(entries()).toHaveLength(1);
+  expect(entries()).toHaveLength(2);
+});
+
+test("a start switch prepares a browser in its sandbox, and needs no display for it", () => {
+  const home = mkdtempSync(join(tmpdir(), "vrelka-test-"));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  const prepare = () =>
+    spawnSync(join(ROOT, "bin/vrelka-wiki"), ["--install-brave-web-clipper"], {
+      encoding: "utf8",
+      env: { PATH: process.env.PATH, HOME: home },
+    });
+  const refused = prepare();
+  expect(refused.status).toBe(1);
+  expect(refused.stderr).toContain("Brave-Flatpak wurde im erwarteten Benutzerbereich nicht");
+  const sandbox = join(home, ".var/app/com.brave.Browser");
+  mkdirSync(sandbox, { recursive: true });
+  const { status, stdout } = prepare();
+  expect(status).toBe(0);
+  const [, registration = ""] = /Registrierung: (.*)/.exec(stdout) ?? [];
+  expect(registration.startsWith(sandbox) && existsSync(registration)).toBe(true);
 });

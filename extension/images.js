@@ -1,0 +1,53 @@
+// Reads an image of the page as PNG, the form that the inbox takes.
+const MAX_BYTES = 6 * 1024 * 1024;
+
+/** `image` is what `findImage` has found; null when it can't be had. */
+export async function readImage(tab, image) {
+  const picture = (await load(image.address)) ?? (await photograph(tab, image.area));
+  return picture && { mimeType: "image/png", base64: await encode(picture), fileName: image.name };
+}
+
+/** Runs in the page. Without an address it answers the largest image that is in sight. */
+export function findImage(address) {
+  const images = [...document.images].map((element) => {
+    const { left, top, right, bottom } = element.getBoundingClientRect();
+    const [x, y] = [Math.max(0, left), Math.max(0, top)];
+    const width = Math.min(innerWidth, right) - x;
+    const height = Math.min(innerHeight, bottom) - y;
+    const size = width > 0 && height > 0 ? width * height : 0;
+    const area = [x, y, width, height].map((length) => Math.round(length * devicePixelRatio));
+    return { address: element.currentSrc, name: element.alt, size, area };
+  });
+  const wanted = images.filter((one) => (address ? one.address === address : one.size > 0));
+  const [largest] = wanted.sort((one, other) => other.size - one.size);
+  return largest ?? (address ? { address, name: "", area: null } : null);
+}
+
+/** Null for what other websites keep to themselves, and for drawings without a size. */
+async function load(address) {
+  try {
+    return await createImageBitmap(await (await fetch(address)).blob());
+  } catch {
+    return null;
+  }
+}
+
+async function photograph(tab, area) {
+  if (!area || area[2] < 1 || area[3] < 1) return null;
+  const sight = await chrome.tabs.captureVisibleTab(tab.windowId, { format: "png" });
+  return createImageBitmap(await (await fetch(sight)).blob(), ...area);
+}
+
+/** A photograph takes much more room than in its own form, so a large one becomes smaller. */
+async function encode(picture, scale = 1) {
+  const canvas = new OffscreenCanvas(picture.width * scale, picture.height * scale);
+  canvas.getContext("2d").drawImage(picture, 0, 0, canvas.width, canvas.height);
+  const png = await canvas.convertToBlob();
+  if (png.size > MAX_BYTES) return encode(picture, scale * 0.7);
+  const reader = new FileReader();
+  await new Promise((resolve) => {
+    reader.onload = resolve;
+    reader.readAsDataURL(png);
+  });
+  return reader.result.split(",")[1];
+}
