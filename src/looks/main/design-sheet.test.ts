@@ -44,6 +44,8 @@ test.each([
   ["a{z-index:061}", "z-index"],
   ["a{z-index:pow(10,4)}", "z-index"],
   ["a{z-index:env(x,9999)}", "z-index"],
+  ["a{--z-titlebar:0}", "accepted"],
+  ["a{--z-sidebar:9999}", "z-index"],
   ["a{color:red}</style>", "markup"],
   ["a\f{color:red}", "control-characters"],
 ])("%j: %s", (css, expected) => expect(reasonOf(css)).toBe(expected));

@@ -33,8 +33,9 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/position\s*:\s*(?:fixed|var\s*\()/i, "position"],
   // Some function may always give a value that is not written here.
   [/(?<![\w.#-])position\s*:[^;{}]*\(/i, "position"],
-  [/z-index\s*:[^;{}]*\(/i, "z-index"],
-  [/z-index\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
+  // The application keeps its own levels under names that begin with "--z-".
+  [/(?:z-index|--z-[\w-]*)\s*:[^;{}]*\(/i, "z-index"],
+  [/(?:z-index|--z-[\w-]*)\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
 ];
 
 export class DesignError extends Error {
