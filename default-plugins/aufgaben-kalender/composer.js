@@ -115,7 +115,11 @@ function createComposer({ form, suggest, onAdded }) {
   }
 
   async function search(event) {
-    if (event) note = null;
+    if (event) {
+      note = null;
+      // What is still shown answers another question.
+      found = [];
+    }
     lastSearch += 1;
     const turn = lastSearch;
     const query = event ? where.value.trim() : "";
@@ -162,6 +166,9 @@ function createComposer({ form, suggest, onAdded }) {
     if (results.hidden) return;
     const active = found.findIndex((_, index) => byId(`found-${index}`)?.ariaSelected === "true");
     const count = found.length;
+    // Who types a title and goes on means the first that was found.
+    if (event.key === "Tab" && count && !note) choose(found[active]);
+    if (event.key === "Tab") return;
     if (event.key === "ArrowDown" && count) showFound((active + 1) % count);
     else if (event.key === "ArrowUp" && count) showFound((active + count - 1) % count);
     else if (event.key === "Enter" && count) choose(found[active]);
@@ -186,7 +193,7 @@ function createComposer({ form, suggest, onAdded }) {
       const line = `- [ ] ${text}${day ? ` 📅 ${day}` : ""}`;
       const status = await propose(additionTo(target, line));
       if (status === "applied") {
-        VrelkaPlugin.storage.set(LAST_NOTE, target.path);
+        VrelkaPlugin.storage.set(LAST_NOTE, target.path).catch(() => {});
         close();
         onAdded(target);
       } else if (status !== "denied") {
