@@ -192,9 +192,8 @@ async function writeLicences(inputs) {
 
 async function copyPages() {
   await cp(join(root, "src/plugins/sdk/plugin-theme.css"), join(dist, "plugin-theme.css"));
-  for (const folder of ["default-plugins", "docs"]) {
-    await cp(join(root, folder), join(dist, folder), { recursive: true });
-  }
+  await cp(join(root, "default-plugins"), join(dist, "default-plugins"), { recursive: true });
+  await writeHandbooks();
   const pages = join(dist, "pages");
   const packages = join(root, "node_modules");
   for (const file of await readdir(join(root, "src/pages"))) {
@@ -221,6 +220,29 @@ async function copyPages() {
     recursive: true,
     filter: (path) => !/\.(ttf|woff)$/.test(path),
   });
+}
+
+/** As pages too: a file opened by its type must land in the browser. */
+async function writeHandbooks() {
+  const { marked } = await import("marked");
+  const style = await readFile(join(root, "docs/handbook.css"), "utf8");
+  await mkdir(join(dist, "docs"), { recursive: true });
+  for (const file of await readdir(join(root, "docs"))) {
+    if (!file.endsWith(".md")) continue;
+    const text = await readFile(join(root, "docs", file), "utf8");
+    const title = /^# (.*)/.exec(text)?.[1] ?? file;
+    const page = `<!doctype html>
+<html lang="de">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${title}</title>
+<style>
+${style}</style>
+${await marked.parse(text)}</html>
+`;
+    await writeFile(join(dist, "docs", file), text);
+    await writeFile(join(dist, "docs", file.replace(/\.md$/, ".html")), page);
+  }
 }
 
 /** The engine knows some properties, such as `user-select`, only under a name of its own. */
