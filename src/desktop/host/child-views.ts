@@ -113,7 +113,7 @@ export function createChildViews(
       const { top, bottom } = insets;
       child.tell({ kind: "fit", top, bottom, inert: covered === "all" });
     }
-    overlay.queue_resize();
+    setExcess(shown ? excess : 0);
     shareMouse();
   }
 
@@ -149,8 +149,12 @@ export function createChildViews(
   function beginAnew(): void {
     if (isRedrawing || !shown) return;
     isRedrawing = true;
-    tellPage(page.view, REDRAWN, null);
-    excess = 1 - excess;
+    setExcess(1 - excess);
+  }
+
+  function setExcess(next: number): void {
+    if (next !== excess) tellPage(page.view, REDRAWN, null);
+    excess = next;
     overlay.queue_resize();
   }
 
