@@ -28,14 +28,17 @@ export interface NativeHostOptions extends UserFolders {
 
 /** For every browser that has settings of its own. One that refuses keeps none of the others from it. */
 export function registerNativeHost(options: NativeHostOptions): void {
-  const hostScript = join(systemClipperFolder(options), HOST_SCRIPT);
-  writeScript(hostScript, [...applicationCommand(options), "--native-host", options.socketPath]);
   const places = CHROMIUM_BROWSERS.flatMap((browser) => [
     systemPlace(browser, options),
     flatpakPlace(browser, options) ?? [],
-  ]).flat();
+  ])
+    .flat()
+    .filter(({ browserFolder }) => isFolder(browserFolder));
+  if (places.length === 0) return;
+  const hostScript = join(systemClipperFolder(options), HOST_SCRIPT);
+  writeScript(hostScript, [...applicationCommand(options), "--native-host", options.socketPath]);
   const failures: string[] = [];
-  for (const place of places.filter(({ browserFolder }) => isFolder(browserFolder))) {
+  for (const place of places) {
     try {
       registerAt(place, hostScript, options.extensionId);
     } catch (error) {
