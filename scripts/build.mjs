@@ -238,7 +238,7 @@ async function writeHandbooks() {
 <title>${title}</title>
 <style>
 ${style}</style>
-${await marked.parse(text)}</html>
+${(await marked.parse(text)).replaceAll('.md">', '.html">')}</html>
 `;
     await writeFile(join(dist, "docs", file), text);
     await writeFile(join(dist, "docs", file.replace(/\.md$/, ".html")), page);
