@@ -4,6 +4,6 @@ export function packageName(version: string): string;
 export function packApplication(options: {
   version: string;
   folder: string;
-  dist?: string;
+  settings?: Record<string, string>;
 }): Promise<string>;
 export function signPackage(file: string, privateKey: KeyObject): Promise<void>;

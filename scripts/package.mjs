@@ -20,12 +20,19 @@ export function packageName(version) {
   return `Vrelka-Wiki-${version}-${ARCHITECTURES[process.arch]}.AppImage`;
 }
 
-/** Packs the built files of `dist` into `folder` and answers the path of the application's file. */
-export async function packApplication({ version, folder, dist = join(root, "dist") }) {
+/**
+ * Packs the built application into `folder` and answers the path of its file. `settings` are those that
+ * the build takes from the environment.
+ */
+export async function packApplication({ version, folder, settings }) {
   const work = await mkdtemp(join(tmpdir(), "vrelka-package-"));
   try {
     const content = join(work, "content");
-    await writeContent(content, dist, version);
+    await writeContent(content, version);
+    if (settings) {
+      const { rebuildBackEnd } = await import("./build.mjs");
+      await rebuildBackEnd(join(content, "dist"), { ...settings, VRELKA_VERSION: version });
+    }
     const image = join(work, "image");
     run(
       "mksquashfs",
@@ -39,6 +46,9 @@ export async function packApplication({ version, folder, dist = join(root, "dist
       "-noappend",
       "-quiet",
       "-no-progress",
+      "-wildcards",
+      "-e",
+      "... *.map",
     );
     const file = join(folder, packageName(version));
     await mkdir(folder, { recursive: true });
@@ -60,13 +70,9 @@ export async function signPackage(file, privateKey) {
   await writeFile(`${file}.sig`, `${sign(null, statement, privateKey).toString("base64")}\n`);
 }
 
-async function writeContent(content, dist, version) {
+async function writeContent(content, version) {
   await mkdir(join(content, "assets"), { recursive: true });
-  await cp(dist, join(content, "dist"), {
-    recursive: true,
-    filter: (path) => !path.endsWith(".map"),
-  });
-  for (const part of ["bin", "package.json", "assets/icons"]) {
+  for (const part of ["bin", "dist", "package.json", "assets/icons"]) {
     await cp(join(root, part), join(content, part), { recursive: true });
   }
   await cp(process.execPath, join(content, "node"));
@@ -146,6 +152,7 @@ function run(command, ...args) {
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   setUp({ packaging: true });
+  // Needs the packages that the set-up installs.
   const { build } = await import("./build.mjs");
   await build();
   const { version, updateKey } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));

@@ -88,7 +88,10 @@ static int unpack_all(sqfs *image) {
 }
 
 static int unpack(const char *self, const char *place) {
-  snprintf(folder, sizeof folder, "%s/.mount_vrelkaXXXXXX", place);
+  char *real = realpath(place, NULL);
+  if (!real) return 0;
+  snprintf(folder, sizeof folder, "%s/.mount_vrelkaXXXXXX", real);
+  free(real);
   if (!mkdtemp(folder)) return 0;
   char start[PATH_MAX + 8];
   snprintf(start, sizeof start, "%s/AppRun", folder);

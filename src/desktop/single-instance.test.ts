@@ -52,7 +52,7 @@ test("lets one of several simultaneous starts win, and the next one after it was
   expect((await startInstance(userData)).won).toBe(true);
 });
 
-test("tells the first instance of the second, and can be released and taken again", async () => {
+test("tells the first instance of the second, and can be released", async () => {
   const userData = join(folder, "own");
   const onSecondInstance = vi.fn();
   const lock = await acquireSingleInstance(userData, onSecondInstance);
@@ -60,10 +60,5 @@ test("tells the first instance of the second, and can be released and taken agai
   expect(onSecondInstance).toHaveBeenCalledOnce();
   expect(await acquireSingleInstance(join(folder, "other"), () => {})).toBeDefined();
   lock?.release();
-  const next = await acquireSingleInstance(userData, () => {});
-  expect(next).toBeDefined();
-  expect(await lock?.reacquire()).toBe(false);
-  next?.release();
-  expect(await lock?.reacquire()).toBe(true);
-  lock?.release();
+  expect(await acquireSingleInstance(userData, () => {})).toBeDefined();
 });

@@ -6,8 +6,6 @@ import { setTimeout as delay } from "node:timers/promises";
 
 export interface InstanceLock {
   release(): void;
-  /** Takes a released lock again; false when another instance holds it by now. */
-  reacquire(): Promise<boolean>;
 }
 
 const ATTEMPTS = 20;
@@ -26,18 +24,8 @@ export async function acquireSingleInstance(
   mkdirSync(userDataFolder, { recursive: true });
   const folder = createHash("sha256").update(realpathSync(userDataFolder)).digest("hex");
   const address = `\0vrelka-wiki-${folder}`;
-  let server = await listen(address, onSecondInstance);
-  if (!server) return undefined;
-  return {
-    release() {
-      server?.close();
-      server = undefined;
-    },
-    async reacquire() {
-      server ??= await listen(address, onSecondInstance);
-      return server !== undefined;
-    },
-  };
+  const server = await listen(address, onSecondInstance);
+  return server && { release: () => void server.close() };
 }
 
 async function listen(address: string, onConnection: () => void): Promise<Server | undefined> {

@@ -1,67 +1,125 @@
-// The application as one file: with nothing else of it around, and where the system lacks packages.
+// The application as one file: with nothing else of it around, replaced by its successor, and where the
+// system lacks packages.
 import { execFileSync, spawnSync } from "node:child_process";
+import { generateKeyPairSync } from "node:crypto";
 import {
   chmodSync,
+  createReadStream,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { packApplication } from "../../scripts/package.mjs";
-import { startApplication } from "./application";
+import { packApplication, signPackage } from "../../scripts/package.mjs";
+import { readNoteFile, startApplication } from "./application";
 
+const ROSES = "Haus/Garten/Rosen.md";
+const LAUNCHER = "[Desktop Entry]\nName=Vrelka-Wiki\nExec=";
 const folder = mkdtempSync(join(tmpdir(), "vrelka-package-"));
 const unpacked = join(folder, "unpacked");
+const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+const server = createServer((request, response) => {
+  const path = join(folder, "published", request.url ?? "");
+  if (existsSync(path)) createReadStream(path).pipe(response);
+  else response.writeHead(404).end();
+});
+let settings: Record<string, string>;
 let file: string;
 
 beforeAll(async () => {
   mkdirSync(unpacked);
-  file = await packApplication({ version: "1.0.0", folder });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  settings = {
+    VRELKA_UPDATE_FEED: `http://127.0.0.1:${(server.address() as AddressInfo).port}/releases`,
+    VRELKA_UPDATE_KEY: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
+  };
+  file = await packApplication({ version: "0.1.0", folder: join(folder, "apps"), settings });
 });
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => {
+  server.close();
+  rmSync(folder, { recursive: true });
+});
 
-test("the file alone starts the application, with its plugins, and takes clips from browsers", async () => {
+async function publish(version: string): Promise<void> {
+  const published = join(folder, "published");
+  const next = await packApplication({ version, folder: published, settings });
+  await signPackage(next, privateKey);
+  const address = settings.VRELKA_UPDATE_FEED?.replace("/releases", "");
+  const assets = [next, `${next}.sig`].map((asset) => ({
+    name: basename(asset),
+    size: statSync(asset).size,
+    browser_download_url: `${address}/${basename(asset)}`,
+  }));
+  mkdirSync(join(published, "releases"));
+  writeFileSync(
+    join(published, "releases/latest"),
+    JSON.stringify({ tag_name: `v${version}`, assets }),
+  );
+}
+
+test("the file alone starts the application, takes clips, and gives way to a newer one", async () => {
   const application = await startApplication({
     binary: file,
     environment: { TMPDIR: unpacked },
-    notes: { "Haus/Rosen.md": "# Rosen\n" },
-    prepare: (wiki) => mkdirSync(join(wiki, "../config/chromium"), { recursive: true }),
+    notes: { [ROSES]: "# Rosen\n" },
+    config: { categoryStartupBehavior: "allOpen" },
+    prepare(wiki) {
+      mkdirSync(join(wiki, "../config/chromium"), { recursive: true });
+      mkdirSync(join(wiki, "../data/applications"), { recursive: true });
+      writeFileSync(join(wiki, "../data/applications/wiki.desktop"), LAUNCHER.concat(file));
+    },
   });
-  const { driver, find, wait } = application;
+  const { driver, find, click, wait, wiki } = application;
+  const profile = join(application.folder, "config");
   await find(".nav-top");
   const plugins = await driver.executeScript("return vrelkaAPI.pluginsApi.list()");
   expect(JSON.stringify(plugins)).toContain("aufgaben-kalender");
 
-  const host = join(application.folder, "config/chromium/NativeMessagingHosts");
-  const manifest = join(host, "de.vrelka_wiki.web_clipper.json");
-  const { path } = JSON.parse(readFileSync(manifest, "utf8"));
+  const manifest = join(profile, "chromium/NativeMessagingHosts/de.vrelka_wiki.web_clipper.json");
   const clip = (title: string) => {
-    const message = Buffer.from(
-      JSON.stringify({
-        type: "webpage",
-        title,
-        url: "https://a.example",
-        content: "x",
-        captureMode: "selection",
-      }),
-    );
+    const page = { type: "webpage", title, url: "https://a.example", captureMode: "selection" };
+    const message = Buffer.from(JSON.stringify({ ...page, content: "x" }));
     const length = Buffer.alloc(4);
     length.writeUInt32LE(message.length);
     const input = Buffer.concat([length, message]);
-    return execFileSync(path, ["chrome-extension://x/"], { input, env: { TMPDIR: unpacked } })
-      .subarray(4)
-      .toString();
+    const { path } = JSON.parse(readFileSync(manifest, "utf8"));
+    const answer = execFileSync(path, [], { input, env: { TMPDIR: unpacked } });
+    return JSON.parse(answer.subarray(4).toString());
   };
-  expect(JSON.parse(clip("Eins"))).toMatchObject({ ok: true });
-  expect(readdirSync(join(application.wiki, "incoming"))).not.toEqual([]);
+  expect(clip("Eins")).toMatchObject({ ok: true });
+  expect(readdirSync(join(wiki, "incoming"))).not.toEqual([]);
+
+  await publish("0.2.0");
+  await driver.executeScript("void vrelkaAPI.checkForUpdate()");
+  await find('.update-toast[data-update-phase="downloaded"]');
+  await click(`.nav-link[data-relpath="${ROSES}"]`);
+  await find(".cm-content:focus");
+  await driver.actions().sendKeys("Sie blühen.").perform();
+  const before = application.backEnd();
+  await click('.update-toast [data-action="primary"]');
+  const next = join(folder, "apps", basename(file).replace("0.1.0", "0.2.0"));
+  await wait(() => {
+    const id = application.backEnd();
+    if (!id || id === before) return false;
+    return readFileSync(`/proc/${id}/environ`, "utf8").includes(`APPIMAGE=${next}\0`);
+  }, "the new version runs");
+  expect(readNoteFile(application, ROSES)).toContain("Sie blühen.");
+  expect(readlinkSync(file)).toBe(next);
+  const launcher = join(application.folder, "data/applications/wiki.desktop");
+  expect(readFileSync(launcher, "utf8")).toBe(LAUNCHER.concat(next));
 
   await application.stop({ keepFolder: true });
-  expect(clip("Zwei")).toContain("Vrelka-Wiki ist nicht geöffnet.");
+  expect(clip("Zwei")).toMatchObject({ ok: false, error: "Vrelka-Wiki ist nicht geöffnet." });
   await wait(() => readdirSync(unpacked).length === 0, "nothing unpacked is left");
   rmSync(application.folder, { recursive: true, force: true, maxRetries: 10 });
 });

@@ -2,6 +2,7 @@
 // nothing is installed before it is exactly what the catalogue says and nothing more than a pack.
 import { createHash } from "node:crypto";
 import type { PluginManifest } from "../../plugins/common/records";
+import { DownloadError, type FetchLimits, fetchLimited } from "../../shell/main/fetch-limited";
 import { isRecord } from "../../wiki/main/object-utils";
 import type { ZipEntry } from "../../wiki/main/zip-directory";
 import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
@@ -12,22 +13,12 @@ const KB = 1024;
 const MAX_INDEX_BYTES = 256 * KB;
 const MAX_MANIFEST_BYTES = 64 * KB;
 const MAX_PREVIEWS = 12;
-const TIMEOUT_MS = 20_000;
 const PLUGIN_ID = /^[a-z][a-z0-9-]{1,47}$/;
 const VERSION = /^\d+\.\d+\.\d+$/;
 const SHA256 = /^[0-9a-f]{64}$/;
 const LANGUAGE_CODE = /^[a-z]{2,3}(?:-[A-Za-z0-9]{2,8})?$/;
 const PATH = /^[a-z0-9][a-z0-9._-]*(?:\/[a-z0-9][a-z0-9._-]*)*\.([a-z]+)$/;
 const IMAGE_ENDINGS = ["png", "jpg", "jpeg", "webp"];
-
-export class DownloadError extends Error {
-  readonly code: string;
-
-  constructor(code: string, message = code) {
-    super(message);
-    this.code = code;
-  }
-}
 
 interface CatalogEntry {
   pluginId: string;
@@ -148,12 +139,12 @@ export function createCatalogue<Entry extends CatalogEntry>(
   kind: Kind<Entry>,
   base: string,
   validateManifest: ValidateManifest,
-  { fetchImpl = fetch, timeoutMs = TIMEOUT_MS } = {},
+  limits: Omit<FetchLimits, "maxBytes"> = {},
 ) {
   const get = async (path: string, maxBytes: number) => {
     const url = new URL(path, base).href;
     if (!url.startsWith(base)) throw new DownloadError("bad-url");
-    return fetchLimited(url, { fetchImpl, maxBytes, timeoutMs });
+    return fetchLimited(url, { ...limits, maxBytes });
   };
 
   return {
@@ -292,63 +283,6 @@ export function isPurePack(
     commands.length + panels.length + settings.length + network.hosts.length === 0 &&
     isPure(manifest)
   );
-}
-
-/** One request to the host of the address and to no other, with a limit on time and on size. */
-export async function fetchLimited(
-  url: string,
-  {
-    fetchImpl = fetch,
-    maxBytes,
-    timeoutMs = TIMEOUT_MS,
-  }: { fetchImpl?: typeof fetch; maxBytes: number; timeoutMs?: number },
-): Promise<Buffer> {
-  const signal = AbortSignal.timeout(timeoutMs);
-  const response = await request(url, signal, fetchImpl);
-  if (!response.ok) {
-    await response.body?.cancel().catch(() => {});
-    throw new DownloadError("http", String(response.status));
-  }
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  try {
-    for await (const chunk of (response.body ?? []) as AsyncIterable<Uint8Array>) {
-      size += chunk.length;
-      // What the server says of the length counts for nothing.
-      if (size > maxBytes) throw new DownloadError("too-large");
-      chunks.push(chunk);
-    }
-  } catch (error) {
-    throw error instanceof DownloadError ? error : new DownloadError("network");
-  }
-  return Buffer.concat(chunks);
-}
-
-/** Redirects are followed by hand: not even a request may go to another host. */
-async function request(
-  url: string,
-  signal: AbortSignal,
-  fetchImpl: typeof fetch,
-  redirects = 5,
-): Promise<Response> {
-  const { origin, protocol, hostname } = new URL(url);
-  const isHere = ["127.0.0.1", "localhost", "[::1]"].includes(hostname);
-  if (protocol !== "https:" && !(protocol === "http:" && isHere)) {
-    throw new DownloadError("bad-url");
-  }
-  let response: Response;
-  try {
-    const headers = { "User-Agent": "Vrelka-Wiki" };
-    response = await fetchImpl(url, { headers, signal, redirect: "manual" });
-  } catch {
-    throw new DownloadError("network");
-  }
-  const location = response.headers.get("location");
-  if (response.status < 300 || response.status > 399 || !location) return response;
-  await response.body?.cancel().catch(() => {});
-  const next = URL.canParse(location, url) ? new URL(location, url) : undefined;
-  if (next?.origin !== origin || redirects === 0) throw new DownloadError("bad-url");
-  return request(next.href, signal, fetchImpl, redirects - 1);
 }
 
 function isMatch(value: unknown, pattern: RegExp): value is string {

@@ -3,7 +3,6 @@ import { quitCleanly, requestQuit, resetQuitState } from "./quit";
 import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "./shell";
 
 const close = vi.fn();
-const reacquire = vi.fn(async () => true);
 let finishBackup: (() => void) | undefined;
 let shell: Shell;
 
@@ -13,7 +12,6 @@ beforeEach(() => {
   shell = {
     ...NEW_SHELL,
     desktop: { windows: () => [{ close }] },
-    instanceLock: { reacquire },
     services: {
       ...ABSENT_SERVICES,
       isBackupInProgress: () => finishBackup !== undefined,
@@ -46,10 +44,11 @@ test("work that fails does not keep the application from ending", async () => {
   expect(close).toHaveBeenCalledOnce();
 });
 
-test("staying clears both flags and takes back the lock that an update gave up", async () => {
+test("staying clears both flags and calls an update off", () => {
   shell.isQuitting = true;
   shell.quitInProgress = true;
+  shell.services.quitCanceled = vi.fn();
   resetQuitState(shell);
   expect(shell).toMatchObject({ isQuitting: false, quitInProgress: false });
-  expect(reacquire).toHaveBeenCalledOnce();
+  expect(shell.services.quitCanceled).toHaveBeenCalledOnce();
 });

@@ -50,16 +50,7 @@ export function quitAfterLastWindow(shell: Shell): void {
 export function resetQuitState(shell: Shell): void {
   shell.isQuitting = false;
   shell.quitInProgress = false;
-  void retakeInstanceLock(shell);
   shell.services.quitCanceled();
-}
-
-/** An update gives the lock up for the application that it starts. */
-export async function retakeInstanceLock(shell: Shell): Promise<void> {
-  if (await shell.instanceLock.reacquire().catch(() => false)) return;
-  console.error(
-    "[Vrelka Wiki] Single-Instance-Lock konnte nach fehlgeschlagener Update-Installation nicht wiederhergestellt werden.",
-  );
 }
 
 /** A running backup ends or gives up its unfinished archive; a sync is waited for only so long. */
@@ -78,6 +69,9 @@ async function endProcess(shell: Shell): Promise<void> {
   try {
     shell.services.closeClipReceiver();
     await shell.desktop.shutDown();
+    // Until here a second start would open a wiki that this one may still be writing.
+    shell.instanceLock.release();
+    shell.services.startSuccessor();
   } finally {
     process.exit();
   }

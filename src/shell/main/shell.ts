@@ -75,6 +75,8 @@ export interface ShellServices {
   checkForUpdateSilently(): Promise<unknown>;
   /** The user stays: an installation that asked for the quit is off. */
   quitCanceled(): void;
+  /** Called when nothing of this application runs any more but the process itself. */
+  startSuccessor(): void;
   runBackup(options: { force: boolean }): Promise<unknown>;
   isBackupInProgress(): boolean;
   finishBackupBeforeQuit(): Promise<unknown>;
@@ -94,6 +96,7 @@ export const ABSENT_SERVICES: ShellServices = {
   startMinimized: () => false,
   checkForUpdateSilently: async () => undefined,
   quitCanceled: () => {},
+  startSuccessor: () => {},
   runBackup: async () => undefined,
   isBackupInProgress: () => false,
   finishBackupBeforeQuit: async () => undefined,

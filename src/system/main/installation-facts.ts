@@ -7,6 +7,13 @@ export function readOperatingSystemLabel(): string {
   return name ? `${name} · Kernel ${release()}` : `${type()} ${release()}`;
 }
 
+/** A terminal hands the settings of its own AppImage down to everything that is started in it. */
+export function forgetForeignAppImage(applicationFolder: string, env = process.env): void {
+  if (env.APPDIR && applicationFolder === env.APPDIR) return;
+  delete env.APPIMAGE;
+  delete env.APPDIR;
+}
+
 export function getInstallType(packaged: boolean): string {
   if (!packaged) return "Entwicklungsstart";
   if (process.env.APPIMAGE) return "AppImage";

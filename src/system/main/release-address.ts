@@ -2,8 +2,13 @@
 
 /** Set by the build; empty where the package names none. */
 declare const APPLICATION_HOMEPAGE: string;
+declare const APPLICATION_UPDATE_FEED: string;
 
-const REPOSITORY = /(https:\/\/(codeberg\.org|github\.com)\/[^/]+\/[^/]+)\/?$/;
+const REPOSITORY = /(https:\/\/(codeberg\.org|github\.com)\/([^/]+\/[^/]+))\/?$/;
+const FEEDS: Record<string, string> = {
+  "codeberg.org": "https://codeberg.org/api/v1/repos/",
+  "github.com": "https://api.github.com/repos/",
+};
 
 /** The page of a version, or of all releases; null when the home page is no repository. */
 export function getUpdateReleaseUrl(
@@ -15,4 +20,14 @@ export function getUpdateReleaseUrl(
   const releases = `${repository}/releases`;
   if (version) return `${releases}/tag/v${version}`;
   return service === "github.com" ? `${releases}/latest` : releases;
+}
+
+/** The record of one release, for programs; null where nothing is published. */
+export function getReleaseFeed(
+  release: "latest" | `tags/v${string}`,
+  { homepage = APPLICATION_HOMEPAGE, feed = APPLICATION_UPDATE_FEED } = {},
+): string | null {
+  const [, , service = "", name] = REPOSITORY.exec(homepage) ?? [];
+  const releases = feed || (name && `${FEEDS[service]}${name}/releases`);
+  return releases ? `${releases}/${release}` : null;
 }

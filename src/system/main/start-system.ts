@@ -11,13 +11,20 @@ import {
   observeProcessFailures,
 } from "./diagnostic-hooks";
 import type { RuntimeSources } from "./diagnostics-runtime";
+import { forgetForeignAppImage } from "./installation-facts";
 import { systemRequests } from "./system-ipc";
-import { createUpdateStatus } from "./update-status";
+import { createUpdates } from "./update-lifecycle";
 
 export interface System {
   readonly services: Pick<
     ShellServices,
-    "recordDiagnostic" | "attachWindowDiagnostics" | "sendUpdateStatus" | "startMinimized"
+    | "recordDiagnostic"
+    | "attachWindowDiagnostics"
+    | "startMinimized"
+    | "sendUpdateStatus"
+    | "checkForUpdateSilently"
+    | "quitCanceled"
+    | "startSuccessor"
   >;
   /** A source that is not there yet has nothing to tell. */
   requests(shell: Shell, sources?: Partial<RuntimeSources>): AnswersOf<"system">;
@@ -28,18 +35,22 @@ export function startSystem(installation: Installation): System {
   const { getShell, version } = installation;
   const diagnostics = createDiagnostics(installation);
   observeProcessFailures(diagnostics);
+  forgetForeignAppImage(installation.applicationFolder);
   setAutostartInstallation(installation);
-  const updates = createUpdateStatus({
-    version,
-    updaterFailure: "Diese Installation enthält keinen Updater.",
-    getWindows: () => [getShell()?.mainWindow, getShell()?.wizardWindow],
-  });
+  const updates = createUpdates({ version, getShell });
   return {
     services: {
       recordDiagnostic: diagnostics.recordAutomaticDiagnostic,
       attachWindowDiagnostics: (window, kind) => attachWindowDiagnostics(diagnostics, window, kind),
-      sendUpdateStatus: updates.broadcastUpdateStatus,
       startMinimized: () => getAutoStartSettings().startMinimized,
+      sendUpdateStatus: updates.broadcastUpdateStatus,
+      checkForUpdateSilently: async () => {
+        if (updates.getUpdateStatusSnapshot().updaterAvailable) {
+          await updates.runUpdateCheck({ silent: true });
+        }
+      },
+      quitCanceled: updates.quitCanceled,
+      startSuccessor: updates.startSuccessor,
     },
     requests(shell, sources = {}) {
       const { services } = shell;

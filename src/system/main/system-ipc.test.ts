@@ -5,23 +5,24 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { serveRequests } from "../../bridge/main/test-requests";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { setMainLanguage } from "../../i18n/main/i18n-main";
+import type { Shell } from "../../shell/main/shell";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { getUpdateReleaseUrl } from "./release-address";
 import { systemRequests } from "./system-ipc";
-import { createUpdateStatus } from "./update-status";
+import { createUpdates } from "./update-lifecycle";
 
 vi.stubGlobal("APPLICATION_HOMEPAGE", "https://codeberg.org/vrelka/wiki/");
+vi.stubGlobal("APPLICATION_UPDATE_FEED", "");
+vi.stubEnv("APPIMAGE", undefined);
 const userData = mkdtempSync(join(tmpdir(), "system-ipc-"));
 const post = vi.fn();
 let ask: ReturnType<typeof serveRequests>;
 
 beforeAll(() => {
   setUserDataFolder(userData);
-  const updates = createUpdateStatus({
-    version: "1.0.0",
-    updaterFailure: "fehlt",
-    getWindows: () => [{ destroyed: false, post } as unknown as DesktopWindow, undefined],
-  });
+  const mainWindow = { destroyed: false, post } as unknown as DesktopWindow;
+  const getShell = () => ({ mainWindow }) as Shell;
+  const updates = createUpdates({ version: "1.0.0", getShell });
   ask = serveRequests(systemRequests({ updates, diagnostics: {}, runtimeSources: {} } as never));
 });
 afterAll(() => {
@@ -36,7 +37,7 @@ it("says in the language of the moment that there is no updater, and starts noth
     currentVersion: "1.0.0",
     errorCategory: "unavailable",
     errorMessage: "The update system is currently unavailable.",
-    errorDetails: "fehlt",
+    errorDetails: "Nur die AppImage-Datei aktualisiert sich selbst.",
     updaterAvailable: false,
     releaseUrl: "https://codeberg.org/vrelka/wiki/releases",
   };

@@ -6,13 +6,12 @@ import {
   fromAnyWindow,
   fromMainWindow,
 } from "../../bridge/main/registry";
-import { tMain } from "../../i18n/main/i18n-main";
-import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import type { UpdateSettings, UpdateStart } from "../common/update-status";
+import { messageOf } from "../../shell/main/shell";
+import { writeAppState } from "../../wiki/main/app-state";
 import { getAutoStartSettings, setAutoStartSettings } from "./autostart";
 import { type Diagnostics, recordRendererError } from "./diagnostic-hooks";
 import { buildManualDiagnosticsRuntime, type RuntimeSources } from "./diagnostics-runtime";
-import { readLastCheck, type UpdateStatusRecord } from "./update-status";
+import { getUpdateSettings, type Updates } from "./update-lifecycle";
 
 /** The only keys of the application state that a page may write through here. */
 const UPDATE_SETTINGS: ReadonlySet<unknown> = new Set([
@@ -23,26 +22,18 @@ const UPDATE_SETTINGS: ReadonlySet<unknown> = new Set([
 
 export interface SystemParts {
   diagnostics: Diagnostics;
-  updates: UpdateStatusRecord;
+  updates: Updates;
   runtimeSources: RuntimeSources;
 }
 
 export function systemRequests(parts: SystemParts): AnswersOf<"system"> {
-  const { updates } = parts;
   return {
     ...diagnosticRequests(parts),
-    ...requestsWithoutUpdater(updates),
+    ...updateRequests(parts.updates),
     "app:getAutoStartSettings": fromMainWindow([], () => getAutoStartSettings()),
     "app:setAutoStartSettings": fromMainWindow([anyValue], (settings) =>
       setAutoStartSettings(settings),
     ),
-    "app:getUpdateStatus": fromAnyWindow([], () => updates.getUpdateStatusSnapshot()),
-    "app:getUpdateSettings": fromMainWindow([], getUpdateSettings),
-    "app:setUpdateSetting": fromMainWindow([anyValue, anyValue], (key, value) => {
-      if (!UPDATE_SETTINGS.has(key) || typeof value !== "boolean") return { saved: false };
-      writeAppState({ [String(key)]: value });
-      return { saved: true };
-    }),
   };
 }
 
@@ -65,31 +56,23 @@ function diagnosticRequests({
   };
 }
 
-/** What the requests answer in a run that has no updater. */
-function requestsWithoutUpdater(updates: UpdateStatusRecord) {
-  const refuse = (): UpdateStart => ({
-    started: false,
-    reason: "updater-unavailable",
-    error: tMain("err.update.unavailable"),
-  });
+function updateRequests(updates: Updates) {
   return {
-    "app:checkForUpdate": fromMainWindow([], () => {
-      const status = updates.setUpdateStatus({ phase: "unavailable" });
-      console.error("[Vrelka Wiki] Update-Check fehlgeschlagen:", status.errorMessage);
-      return status;
+    "app:checkForUpdate": fromMainWindow([], async () => {
+      await updates.runUpdateCheck().catch((error) => {
+        console.error("[Vrelka Wiki] Update-Check fehlgeschlagen:", messageOf(error));
+      });
+      return updates.getUpdateStatusSnapshot();
     }),
-    "app:downloadUpdate": fromMainWindow([], refuse),
-    "app:installUpdateAndRestart": fromMainWindow([], refuse),
+    "app:downloadUpdate": fromMainWindow([], updates.startUpdateDownload),
+    "app:installUpdateAndRestart": fromMainWindow([], updates.installUpdateAndRestart),
     "app:getReleaseNotes": fromMainWindow([], () => null),
+    "app:getUpdateStatus": fromAnyWindow([], updates.getUpdateStatusSnapshot),
+    "app:getUpdateSettings": fromMainWindow([], getUpdateSettings),
+    "app:setUpdateSetting": fromMainWindow([anyValue, anyValue], (key, value) => {
+      if (!UPDATE_SETTINGS.has(key) || typeof value !== "boolean") return { saved: false };
+      writeAppState({ [String(key)]: value });
+      return { saved: true };
+    }),
   } satisfies Partial<AnswersOf<"system">>;
-}
-
-function getUpdateSettings(): UpdateSettings {
-  const state = readAppState();
-  return {
-    checkOnStart: state.updateCheckOnStart !== false,
-    autoDownload: state.updateAutoDownload !== false,
-    confirmBeforeDownload: state.updateConfirmBeforeDownload === true,
-    lastCheckAt: readLastCheck(),
-  };
 }

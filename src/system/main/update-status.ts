@@ -4,20 +4,9 @@ import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readAppState } from "../../wiki/main/app-state";
-import type { UpdateErrorCategory, UpdateStatus } from "../common/update-status";
+import type { UpdateStatus } from "../common/update-status";
 import { getUpdateReleaseUrl } from "./release-address";
-
-export const UPDATE_ERROR_MESSAGE_KEYS = {
-  unavailable: "err.update.unavailable",
-  integrity: "err.update.integrity",
-  permission: "err.update.permission",
-  network: "err.update.network",
-  server: "err.update.server",
-  http: "err.update.http",
-  download: "err.update.download",
-  install: "err.update.install",
-  check: "err.update.checkFailed",
-} as const satisfies Record<UpdateErrorCategory, string>;
+import { NO_UPDATE_ERROR, UPDATE_ERROR_MESSAGE_KEYS, updateError } from "./update-errors";
 
 export interface UpdateStatusRecord {
   /** A copy for a page, its message in the language of the moment. */
@@ -44,7 +33,7 @@ export function createUpdateStatus(options: UpdateStatusOptions): UpdateStatusRe
     availableVersion: null,
     downloadPercent: null,
     lastCheckAt: readLastCheck(),
-    ...(updaterAvailable ? NO_UPDATE_ERROR : unavailableError(updaterFailure)),
+    ...(updaterAvailable ? NO_UPDATE_ERROR : updateError(updaterFailure, "unavailable")),
     updaterAvailable,
     installReady: false,
     releaseUrl: getUpdateReleaseUrl(),
@@ -76,22 +65,6 @@ export function createUpdateStatus(options: UpdateStatusOptions): UpdateStatusRe
       return getUpdateStatusSnapshot();
     },
   };
-}
-
-export const NO_UPDATE_ERROR = {
-  errorType: null,
-  errorMessage: null,
-  errorDetails: null,
-  errorCategory: null,
-} satisfies Partial<UpdateStatus>;
-
-export function unavailableError(details: string) {
-  return {
-    errorType: "unavailable",
-    errorMessage: tMain("err.update.unavailable"),
-    errorDetails: details,
-    errorCategory: "unavailable",
-  } satisfies Partial<UpdateStatus>;
 }
 
 export function readLastCheck(): string | null {
