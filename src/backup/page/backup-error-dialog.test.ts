@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from "vitest";
-import { closeManagedDialogs } from "../../frame/page/dialog";
+import { closeManagedDialogs } from "../../frame/page/dialogs/dialog";
 import { showBackupErrorModal } from "./backup-error-dialog";
 
 const find = (selector: string) => document.querySelector(selector) as HTMLElement;

@@ -1,6 +1,6 @@
 // Explains why the backups of the wiki keep failing.
 import { friendlyBackupErrorText } from "../../frame/page/backup-status";
-import { closeManagedDialogs, openSmallDialog } from "../../frame/page/dialog";
+import { closeManagedDialogs, openSmallDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";

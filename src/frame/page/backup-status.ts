@@ -1,5 +1,4 @@
 // Shows when the wiki was last backed up, and warns once backups keep failing.
-
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { element } from "./element";
 import { type BackupStatus, features } from "./features";

@@ -1,7 +1,7 @@
 // The categories of a tree, as pickers offer them, and the one that a note is shown under.
 import { t } from "../../i18n/page/i18n";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
-import type { PickerEntry } from "./picker-dialog";
+import type { PickerEntry } from "./dialogs/prompt-dialog";
 
 export const collectMainCategories = (tree: TreeNode[]): PickerEntry[] =>
   tree.filter(isFolder).map(({ relPath, name }) => ({ relPath, label: name }));

@@ -8,13 +8,13 @@ import { activePackKey, applyPackOverlay, clearPackOverlay } from "../../looks/p
 import * as looks from "../../looks/page/theme";
 import { applyUiDesign } from "../../looks/page/ui-design";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { getProject, setProjectConfig } from "./app-state";
+import { showUpdateToast, TRANSIENT_TOAST_VISIBLE_MS } from "./dialogs/toast";
 import { setProjectSetting } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { runWithViewTransition } from "./motion";
 import { isPageLocked } from "./page-lock";
 import { setSidebarCollapsed } from "./sidebar";
-import { showUpdateToast, TRANSIENT_TOAST_VISIBLE_MS } from "./toast";
+import { setProjectConfig, state } from "./state";
 
 export interface DesignChoice {
   uiDesign: UiDesign;
@@ -31,7 +31,7 @@ let changesUnderWay = 0;
 let unsavedStart: { config: ProjectConfig; choice: DesignChoice; isLost: boolean } | null = null;
 
 export function chosenDesign(): DesignChoice {
-  const { config } = getProject();
+  const { config } = state.project;
   const uiDesign = resolveUiDesign(config?.uiDesign);
   const pack = uiDesign === "classic" ? readPackConfig(config) : null;
   // The question whether it stays was never answered, or the answer could not be saved.
@@ -105,7 +105,7 @@ export async function syncPackDesign({ force = false } = {}): Promise<void> {
  * once; the wiki learns of it from `saveStartDesign`.
  */
 export async function startDesign(): Promise<void> {
-  const { config } = getProject();
+  const { config } = state.project;
   if (!config?.packDesign) return;
   const { uiDesign, pack } = chosenDesign();
   if (pack) {
@@ -165,7 +165,7 @@ function wear(uiDesign: UiDesign, sheet: DesignSheet | null): boolean {
   const hasPack = sheet?.ok === true && applyPackOverlay(sheet);
   if (!hasPack) clearPackOverlay();
   const design = hasPack ? sheet.key : uiDesign;
-  looks.applyAccentPalette(...looks.resolveAccentForDesign(getProject().config, design));
+  looks.applyAccentPalette(...looks.resolveAccentForDesign(state.project.config, design));
   return hasPack || sheet === null;
 }
 
@@ -179,7 +179,7 @@ async function goBackTo(choice: DesignChoice, own: number): Promise<void> {
 async function save(
   { uiDesign, pack }: DesignChoice,
   own: number,
-  saved = getProject().config,
+  saved = state.project.config,
 ): Promise<ChoiceOutcome> {
   const settings: ["uiDesign" | "packDesign", unknown][] = [
     ["uiDesign", uiDesign],

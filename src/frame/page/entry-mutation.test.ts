@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
-import { navigateTo } from "./router";
+import { navigateTo } from "./routes/router";
 import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
@@ -16,8 +16,8 @@ vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
   return { ...session, closeEditor: session.endSession };
 });
-vi.mock("./dialog", () => ({ showMessageDialog }));
-vi.mock("./toast", () => ({ showQuickFeedback }));
+vi.mock("./dialogs/dialog", () => ({ showMessageDialog }));
+vi.mock("./dialogs/toast", () => ({ showQuickFeedback }));
 
 const events: string[] = [];
 const saveNote = vi.fn();

@@ -1,6 +1,5 @@
 // Renames and moves entries of the wiki, one at a time, so that the open note and its typed text
 // follow to the new path.
-
 import {
   getOpenRelPath,
   holdSavesDuring,
@@ -8,13 +7,12 @@ import {
   saveUntilClean,
 } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
-import { setCurrentRoute, shownNoteRelPath } from "./current-route";
-import { showMessageDialog } from "./dialog";
+import { showMessageDialog } from "./dialogs/dialog";
+import { showQuickFeedback } from "./dialogs/toast";
 import { refreshAll } from "./refresh";
-import { noteRoute } from "./route";
-import { showQuickFeedback } from "./toast";
+import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
 
-export interface MutatedEntry {
+interface MutatedEntry {
   relPath: string;
 }
 
@@ -141,3 +139,7 @@ async function reportOrderFailure(error: unknown): Promise<void> {
 
 const errorMessage = (error: unknown): string =>
   String((error as { message?: unknown } | null)?.message ?? "");
+
+/** Tells the user why an action failed. `fallback` stands in for an error without a message. */
+export const showFailure = (title: string, error: unknown, fallback = ""): Promise<void> =>
+  showMessageDialog({ title, message: readableIpcErrorMessage(error) || fallback });

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { getProject, setProject } from "./app-state";
 import {
   bumpSearchDocumentsRevision,
   createNote,
@@ -8,6 +7,7 @@ import {
   saveNote,
   setProjectSetting,
 } from "./filesystem";
+import { setProject, state } from "./state";
 
 const fs = vi.hoisted(() => {
   const fs = {
@@ -87,5 +87,5 @@ test("a saved configuration is applied before the caller goes on", async () => {
   setProject({ path: "/wiki", config: {} });
   fs.setProjectSetting.mockResolvedValue({ saved: true, config: { sidebarWidth: 300 } });
   await setProjectSetting("sidebarWidth", 300);
-  expect(getProject().config).toEqual({ sidebarWidth: 300 });
+  expect(state.project.config).toEqual({ sidebarWidth: 300 });
 });

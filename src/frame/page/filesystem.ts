@@ -1,6 +1,5 @@
 // Every request of the page that concerns the wiki's files. Besides forwarding, it keeps the search
 // documents of one data revision and hands on each configuration that a request has saved.
-
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { NoteNode, ProjectConfig, SearchDocument, TreeNode } from "../../wiki/common/records";
 import { adoptConfig } from "./live-config";

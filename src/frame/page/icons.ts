@@ -1,4 +1,4 @@
-// Shows the icon of a note or category: a picture of the icon library or an emoji.
+// Icons: those of notes and categories, from the library or as emoji, and the window's line drawings.
 import { escapeHtml } from "../../editor/common/escape-html";
 import { element } from "./element";
 import { features } from "./features";
@@ -6,6 +6,8 @@ import { features } from "./features";
 const DEFAULT_ICON = "docs/file-text";
 /** What older notes store for "no icon of its own". */
 const PAGE_EMOJI = "📄";
+
+const parsed = new Map<string, Element>();
 
 export function renderIconHtml(icon: unknown, fallback = DEFAULT_ICON): string {
   const chosen = String(icon || fallback);
@@ -20,4 +22,19 @@ export function createDialogInlineIcon(id: string): HTMLImageElement {
     src: `assets/icon-library/${id}.svg`,
     alt: "",
   });
+}
+
+/** Of the markup of a line drawing. It follows size and colour of its place. */
+export function svgIcon(markup: string): Element {
+  let icon = parsed.get(markup);
+  if (!icon) {
+    const template = document.createElement("template");
+    template.innerHTML = markup.trim();
+    icon = template.content.firstElementChild as Element;
+    icon.setAttribute("class", "icon");
+    icon.setAttribute("aria-hidden", "true");
+    for (const fixed of ["width", "height", "stroke-width"]) icon.removeAttribute(fixed);
+    parsed.set(markup, icon);
+  }
+  return icon.cloneNode(true) as Element;
 }

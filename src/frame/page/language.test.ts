@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { getLanguage, setLanguage } from "../../i18n/page/i18n";
-import { setProject } from "./app-state";
-import { setCurrentRoute } from "./current-route";
 import { followLanguagePacks } from "./language";
-import { wireLanguageMenu } from "./language-menu";
+import { wireLanguageMenu } from "./menus/language-menu";
+import { setCurrentRoute } from "./routes/route";
 import { openSettingsWindow } from "./settings-opener";
-import { els } from "./state";
+import { els, setProject } from "./state";
 import { setGlobalEditorSaveStatus, setGlobalStatusRoute } from "./status-bar";
 import { loadMainWindowPage } from "./test-page";
 import { setTitlebarMaximizeState } from "./title-bar";

@@ -4,9 +4,10 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
 import { repaintBackupStatus } from "./backup-status";
+import { relabelUpdateStatus } from "./dialogs/update-toast";
 import { features } from "./features";
-import { keyNames } from "./key-names";
 import { updateWikiSettings } from "./live-config";
+import { keyNames } from "./menus/key-names";
 import {
   refreshIncomingSidebarCount,
   renderCurrentRouteAfterDataChange,
@@ -16,7 +17,6 @@ import { updateBurgerButtonLabel } from "./sidebar";
 import { els, state } from "./state";
 import { relabelStatusBar } from "./status-bar";
 import { setTitlebarMaximizeState, showWikiName, updateThemeButtonTitle } from "./title-bar";
-import { relabelUpdateStatus } from "./update-toast";
 
 /** Runs right after the engine, which has just written over some of these texts. */
 export function updateDynamicI18nTexts(): void {

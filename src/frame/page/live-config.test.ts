@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
-import { getProject, setProject } from "./app-state";
 import { adoptConfig, followSettings, onSettingsChange, wikiSetting } from "./live-config";
+import { setProject, state } from "./state";
 
 vi.hoisted(() => vi.stubGlobal("window", { vrelkaAPI: {} }));
 
 test("followers hear of the settings they show, whoever saved them, and of nothing else", () => {
   adoptConfig({ wikiName: "without a wiki" });
-  expect(getProject().config).toBeNull();
+  expect(state.project.config).toBeNull();
 
   setProject({ path: "/wiki", config: { sidebarWidth: 300 } });
   const width = vi.fn();

@@ -3,18 +3,18 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting, type SettingKey, type SettingValues } from "../../wiki/common/settings";
-import { getProject, setProjectConfig } from "./app-state";
+import { setProjectConfig, state } from "./state";
 
 type Show<Key extends SettingKey> = (settings: Pick<SettingValues, Key>) => void;
 
 const followers: (() => void)[] = [];
 
 export function wikiSetting<Key extends SettingKey>(key: Key): SettingValues[Key] {
-  return readSetting(getProject().config, key);
+  return readSetting(state.project.config, key);
 }
 
 export function adoptConfig(config: ProjectConfig): void {
-  if (!getProject().path) return;
+  if (!state.project.path) return;
   setProjectConfig(config);
   for (const follower of followers) follower();
 }

@@ -1,8 +1,6 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
 // block as high as its rows, which becomes the rows when it is scrolled near.
 
-import { placeItems } from "./place-items";
-
 export const FIRST_PORTION = 50;
 const PORTION = 25;
 const NEAR = "600px 0px";
@@ -109,4 +107,18 @@ function laterEntries<Item>(
     portions.push(portion);
   }
   return portions;
+}
+
+/**
+ * Gives a list its items in their order and leaves alone what is in place: an element that moves
+ * loses the focus and is styled anew.
+ */
+export function placeItems(list: Element, items: readonly Element[]): void {
+  const wanted = new Set(items);
+  for (const child of [...list.children]) if (!wanted.has(child)) child.remove();
+  let at = list.firstElementChild;
+  for (const item of items) {
+    if (item === at) at = at.nextElementSibling;
+    else list.insertBefore(item, at);
+  }
 }

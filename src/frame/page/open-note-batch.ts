@@ -6,10 +6,9 @@ import {
   retargetOpenNote,
   saveUntilClean,
 } from "../../editor/page/editor";
-import { setCurrentRoute, shownNoteRelPath } from "./current-route";
-import { focusElement, focusedElement } from "./dialog-focus";
-import { noteRoute } from "./route";
-import { navigateAfterEntryMutation } from "./router";
+import { focusElement, focusedElement } from "./focus";
+import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
+import { navigateAfterEntryMutation } from "./routes/router";
 import { els } from "./state";
 
 interface BatchAroundOpenNote<Result> {

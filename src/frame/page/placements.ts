@@ -1,7 +1,6 @@
 // Moves elements of the page to their places in the window's layout. They are never copied, so their
 // handlers and their state go with them; each function may run again at any time.
-
-import { focusElement, focusedElement } from "./dialog-focus";
+import { focusElement, focusedElement } from "./focus";
 import { els } from "./state";
 
 export function applySearchZonePlacement(): void {

@@ -2,10 +2,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
-import { setProject } from "./app-state";
 import { refreshAfterSave, refreshAll, refreshOnWindowFocus } from "./refresh";
-import { navigateTo } from "./router";
-import { els, state } from "./state";
+import { navigateTo } from "./routes/router";
+import { els, setProject, state } from "./state";
 import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 

@@ -1,14 +1,13 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
 import { isDirty, saveUntilClean } from "../../editor/page/editor";
 import type { NoteNode } from "../../wiki/common/records";
-import { setTree } from "./app-state";
-import { currentSlug, shownDraft, shownNoteRelPath } from "./current-route";
 import { features } from "./features";
 import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { isPageLocked } from "./page-lock";
-import { activeUiDesign, render } from "./render";
-import { els, setCollapsedGroups, state } from "./state";
+import { activeUiDesign, render } from "./routes/render";
+import { currentSlug, shownDraft, shownNoteRelPath } from "./routes/route";
+import { els, setCollapsedGroups, setTree, state } from "./state";
 import { initialCollapsedGroups } from "./tree-groups";
 import { showsOpenNote } from "./view-mode";
 

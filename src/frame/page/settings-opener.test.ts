@@ -4,7 +4,7 @@ import type { SettingsContext } from "./features";
 
 const readNote = vi.fn(async () => ({}));
 vi.stubGlobal("vrelkaAPI", { fs: { readNote } });
-const { setProject } = await import("./app-state");
+const { setProject } = await import("./state");
 const { connectFeatures } = await import("./test-features");
 const { openSettingsWindow } = await import("./settings-opener");
 const { loadMainWindowPage } = await import("./test-page");

@@ -1,15 +1,14 @@
 // Opens the settings window, and hands it what it asks of the running page.
 import { t } from "../../i18n/page/i18n";
-import { showAboutDialog } from "./about-dialog";
-import { setProject } from "./app-state";
-import { showMessageDialog } from "./dialog";
+import { showAboutDialog } from "./dialogs/about-dialog";
+import { showMessageDialog } from "./dialogs/dialog";
 import { features, type SettingsContext } from "./features";
 import { readNote } from "./filesystem";
-import { leaveCurrentRoute } from "./leave-guard";
-import { noteRoute } from "./route";
-import { navigateTo } from "./router";
-import { showShortcutsCheatsheet } from "./shortcut-sheet";
-import { els, state } from "./state";
+import { showShortcutsCheatsheet } from "./menus/shortcut-sheet";
+import { leaveCurrentRoute } from "./routes/leave-guard";
+import { noteRoute } from "./routes/route";
+import { navigateTo } from "./routes/router";
+import { els, setProject, state } from "./state";
 
 /** Called once, when the page loads. */
 export function wireSettingsAndHelpButtons(): void {

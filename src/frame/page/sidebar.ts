@@ -1,6 +1,5 @@
 // The sidebar's visibility, its width and what the configuration shows in it. In narrow windows it
 // is a drawer over the content, in wide ones it collapses and frees its space.
-
 import { t } from "../../i18n/page/i18n";
 import { features } from "./features";
 import { setProjectSetting } from "./filesystem";

@@ -1,24 +1,22 @@
 // Starts the page on the open wiki. Its look and language come before the lock, so that the lock screen
 // looks right; whatever shows the wiki's content comes after it.
-
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
-import { setProject } from "./app-state";
 import { applyBackupStatus } from "./backup-status";
-import { currentSlug } from "./current-route";
 import { saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { updateDynamicI18nTexts } from "./language";
 import { followSettings, wikiSetting } from "./live-config";
+import { wireSidebarContextMenuTriggers } from "./menus/sidebar-context-menu";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
-import { renderActiveIncoming } from "./render";
+import { renderActiveIncoming } from "./routes/render";
+import { currentSlug } from "./routes/route";
 import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
-import { wireSidebarContextMenuTriggers } from "./sidebar-context-menu";
-import { setViewMode, VIEW_MODES, type ViewMode } from "./state";
+import { setProject, setViewMode, VIEW_MODES, type ViewMode } from "./state";
 import { showWikiName } from "./title-bar";
 import { initEllipsisTooltips } from "./tooltip";
 import { followDesign, followSizes } from "./wiki-look";

@@ -1,8 +1,6 @@
 // The main window's central state and its table of elements. Both can be read everywhere; the state
 // changes only through the functions below.
-
-import type { OpenProject, TreeNode } from "../../wiki/common/records";
-import { getProject, getTree } from "./app-state";
+import type { OpenProject, ProjectConfig, TreeNode } from "../../wiki/common/records";
 import type { EntryType } from "./features";
 
 export const VIEW_MODES = ["split", "editor", "preview"] as const;
@@ -20,8 +18,9 @@ export interface IncomingNoteDraft {
   hasUnsavedChanges: boolean;
 }
 
-export interface MainWindowState {
+interface MainWindowState {
   readonly project: OpenProject;
+  /** Note records keep their identity while a note is unchanged, so nobody may write into them. */
   readonly tree: TreeNode[];
   /** The folders that are collapsed in the sidebar's tree. */
   readonly collapsedGroups: ReadonlySet<string>;
@@ -34,12 +33,8 @@ export interface MainWindowState {
 }
 
 const held = {
-  get project() {
-    return getProject();
-  },
-  get tree() {
-    return getTree();
-  },
+  project: { path: null, config: null } as OpenProject,
+  tree: [] as TreeNode[],
   collapsedGroups: new Set<string>(),
   viewMode: "split" as ViewMode,
   incomingProcessing: null as IncomingProcessing | null,
@@ -87,7 +82,7 @@ export function endEntryDrag(): void {
   held.dragType = null;
 }
 
-export const ELEMENT_IDS = [
+const ELEMENT_IDS = [
   "appTitlebar",
   "titlebarBurgerBtn",
   "titlebarSidebarBtn",
@@ -200,3 +195,16 @@ export const els = Object.defineProperties(
   {},
   Object.fromEntries(ELEMENT_IDS.map((id) => [id, { get: () => element(id), enumerable: true }])),
 ) as Elements;
+
+export function setProject(project: OpenProject): void {
+  held.project = project;
+}
+
+/** The back end always answers with the whole configuration: it is replaced, never merged. */
+export function setProjectConfig(config: ProjectConfig): void {
+  held.project = { ...held.project, config };
+}
+
+export function setTree(tree: TreeNode[]): void {
+  held.tree = tree;
+}

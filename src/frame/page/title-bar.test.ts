@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { setProject } from "./app-state";
+import { setProject } from "./state";
 import { loadMainWindowPage } from "./test-page";
 import { showWikiName } from "./title-bar";
 

@@ -1,6 +1,5 @@
 // The title bar: the window has no other one. Its free surfaces carry `data-window-drag`, by which
 // the desktop moves the window and maximises it on a double click.
-
 import { vrelkaAPI } from "../../bridge/page/api";
 import { t } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";

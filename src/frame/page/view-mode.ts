@@ -3,9 +3,9 @@
 import { focusEditor, getOpenRelPath } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
-import { shownNoteRelPath } from "./current-route";
-import { focusElement } from "./dialog-focus";
 import { setProjectSetting } from "./filesystem";
+import { focusElement } from "./focus";
+import { shownNoteRelPath } from "./routes/route";
 import { clampSplitEditorWidth, sharePanes } from "./split-resizer";
 import { setViewMode, state, VIEW_MODES } from "./state";
 

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setProject } from "./app-state";
 import { adoptConfig } from "./live-config";
-import { navigateTo } from "./router";
+import { navigateTo } from "./routes/router";
+import { setProject } from "./state";
 import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { activeAccentDesign, followDesign, followSizes } from "./wiki-look";

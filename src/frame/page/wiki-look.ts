@@ -1,12 +1,10 @@
 // Puts on the page what the open wiki has chosen of its look, and follows every change of it.
-
 import type { AccentChoice } from "../../looks/common/accents";
 import { resolveUiDesign } from "../../looks/common/ui-design";
 import { activePackKey } from "../../looks/page/pack-overlay";
 import * as looks from "../../looks/page/theme";
 import { applyUiDesign } from "../../looks/page/ui-design";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { currentSlug } from "./current-route";
 import { startDesign, syncPackDesign } from "./design-choice";
 import { features } from "./features";
 import { followSettings, onEverySave, onSettingsChange } from "./live-config";
@@ -16,7 +14,8 @@ import {
   applySearchZonePlacement,
   applyTopbarActionsPlacement,
 } from "./placements";
-import { activeUiDesign, render } from "./render";
+import { activeUiDesign, render } from "./routes/render";
+import { currentSlug } from "./routes/route";
 import { updateBurgerButtonLabel } from "./sidebar";
 import { state } from "./state";
 

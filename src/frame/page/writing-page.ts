@@ -8,11 +8,11 @@ import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { element } from "./element";
 import { flattenNotes, setProjectSetting } from "./filesystem";
+import { svgIcon } from "./icons";
 import { wikiSetting } from "./live-config";
 import { countTextInSteps, type TextCounts } from "./markdown-text";
 import { setViewMode, state, VIEW_MODES } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "./status-bar";
-import { svgIcon } from "./svg-icon";
 import { applyViewMode } from "./view-mode";
 
 export interface WritingPanes {

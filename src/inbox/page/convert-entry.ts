@@ -1,17 +1,17 @@
 // Leads from an entry of the inbox to the draft of a note: a new one, or one that is extended.
-import { currentSlug } from "../../frame/page/current-route";
+
 import {
   closeManagedDialogs,
   dialogButton,
   openSmallDialog,
   showMessageDialog,
-} from "../../frame/page/dialog";
+} from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
-import { incomingDraftRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { currentSlug, incomingDraftRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import {
   type IncomingProcessing,
   setIncomingNoteDraft,

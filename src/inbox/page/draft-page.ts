@@ -1,14 +1,13 @@
 // The page on which the draft of a note from the inbox is edited before anything is written.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { focusEditor, getEditorGeneration, openNoteDraftInEditor } from "../../editor/page/editor";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
-import { shownDraft, shownDraftId } from "../../frame/page/current-route";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { currentRender } from "../../frame/page/render";
-import { incomingRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { incomingRoute, shownDraft, shownDraftId } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { setIncomingNoteDraft } from "../../frame/page/state";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import {

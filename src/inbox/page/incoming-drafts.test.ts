@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setTree } from "../../frame/page/app-state";
+import { setTree } from "../../frame/page/state";
 import type { TreeNode } from "../../wiki/common/records";
 import { incomingListIconSrc } from "./incoming-data";
 import {

@@ -1,7 +1,7 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
 import { vrelkaAPI } from "../../bridge/page/api";
+import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
-import type { PickerEntry } from "../../frame/page/picker-dialog";
 import type { IncomingNoteDraft } from "../../frame/page/state";
 import { noteIndex } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";

@@ -1,12 +1,12 @@
 // The page of one entry of the inbox, which can be read and turned into a note.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getEditorGeneration, openIncomingInEditor } from "../../editor/page/editor";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatAbsoluteDate } from "../../frame/page/format";
-import { currentRender } from "../../frame/page/render";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import type { IncomingEntry, IncomingImagePreview } from "../common/records";
 import { convertEntry } from "./convert-entry";

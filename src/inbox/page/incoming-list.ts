@@ -1,15 +1,15 @@
 // The inbox as a list of rows, in the classic and the second design; at the end, what every drawing of
 // the inbox begins and ends with.
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
-import { currentSlug } from "../../frame/page/current-route";
-import { showMessageDialog } from "../../frame/page/dialog";
+
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatAbsoluteDate } from "../../frame/page/format";
-import { currentRender } from "../../frame/page/render";
-import { incomingRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { currentSlug, incomingRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { buildIncomingViewModel, type IncomingRow, incomingListIconSrc } from "./incoming-data";

@@ -1,6 +1,6 @@
 // Selecting entries of a shown list and deleting them for good, the same in every design.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { showConfirmDialog } from "../../frame/page/dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { t } from "../../i18n/page/i18n";
 

@@ -3,9 +3,9 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { focusEditor } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
-import { shownDraft } from "../../frame/page/current-route";
-import { showMessageDialog } from "../../frame/page/dialog";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import {
   createNote,
   deleteAttachment,
@@ -13,10 +13,9 @@ import {
   saveAttachment,
   saveNote,
 } from "../../frame/page/filesystem";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { noteRoute, shownDraft } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { setIncomingNoteDraft, setIncomingProcessing, state } from "../../frame/page/state";
 import { setGlobalEditorSaveStatus } from "../../frame/page/status-bar";
 import { t } from "../../i18n/page/i18n";

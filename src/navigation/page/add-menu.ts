@@ -1,6 +1,6 @@
 // The sidebar's button "+ Neu": it creates a note, and the menu beside it also categories. Three
 // hidden buttons carry these flows, so that shortcuts and views can press them too.
-import { focusElement } from "../../frame/page/dialog-focus";
+import { focusElement } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 import { createMainCategoryFlow, createSubCategoryFlow } from "./new-category";
 

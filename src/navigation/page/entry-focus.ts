@@ -1,5 +1,5 @@
 // Where the keyboard goes on after an action has taken the focused row away.
-import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
+import { focusElement, focusedElement } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 import { parentOf } from "./entry-paths";
 import { findSiblingEntries } from "./sibling-order";

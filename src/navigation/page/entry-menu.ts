@@ -1,11 +1,14 @@
 // The menu of a note or category, with everything that can be done to the entry.
 import { Archive, ArrowDown, ArrowRight, ArrowUp, Palette, Pencil, Trash2 } from "lucide-static";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/context-menu";
 import { type EntryType, features } from "../../frame/page/features";
 import { setCategoryIcon } from "../../frame/page/filesystem";
-import { renderSimpleContextMenuItems, type SimpleMenuItem } from "../../frame/page/menu-items";
-import type { MenuPoint } from "../../frame/page/menu-position";
+import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/menus/context-menu";
+import {
+  renderSimpleContextMenuItems,
+  type SimpleMenuItem,
+} from "../../frame/page/menus/menu-items";
+import type { MenuPoint } from "../../frame/page/menus/menu-position";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
 import { focusEntryRow, placesAround } from "./entry-focus";

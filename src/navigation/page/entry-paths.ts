@@ -1,5 +1,5 @@
 // The two halves of an entry's path.
-import { getAncestorPaths } from "../../frame/page/active-nav";
+import { getAncestorPaths } from "../../frame/page/routes/active-nav";
 
 /** Empty at the top level. */
 export const parentOf = (relPath: string): string => getAncestorPaths(relPath).at(-1) ?? "";

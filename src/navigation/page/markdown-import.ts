@@ -1,5 +1,5 @@
 // Makes notes of Markdown files that were dropped on a category.
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { createNote, saveNote } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";

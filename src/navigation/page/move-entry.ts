@@ -1,11 +1,11 @@
 // Moves an entry of the wiki into another category, which the user picks.
 import { collectAllCategories, collectMainCategories } from "../../frame/page/categories";
+import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import type { EntryType } from "../../frame/page/features";
 import { moveEntry } from "../../frame/page/filesystem";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { state } from "../../frame/page/state";
-import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
 import { parentOf } from "./entry-paths";

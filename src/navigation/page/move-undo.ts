@@ -1,13 +1,12 @@
 // Offers to take back a move, of one entry or of many notes.
-import { summarizeBatchMoveUndoResult } from "../../frame/page/batch-summary";
-import { showBatchUndoToast } from "../../frame/page/batch-undo";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showBatchUndoToast, summarizeBatchMoveUndoResult } from "../../frame/page/dialogs/batches";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showUndoToast } from "../../frame/page/dialogs/toast";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { findNode, getTree, undoBatchMove, undoMove } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { state } from "../../frame/page/state";
-import { showUndoToast } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import type { MovedEntry, MoveUndoEntry } from "../../wiki/common/batch-records";
 import { nameOf, parentOf } from "./entry-paths";

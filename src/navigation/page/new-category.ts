@@ -1,12 +1,12 @@
 // Creates main categories and the subcategories inside them.
-import { expandAncestorGroups } from "../../frame/page/active-nav";
+
 import { collectMainCategories } from "../../frame/page/categories";
-import { showConfirmDialog } from "../../frame/page/dialog";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal, showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { createMainCategory, createSubCategory } from "../../frame/page/filesystem";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { refreshAll } from "../../frame/page/refresh";
+import { expandAncestorGroups } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { nameOf } from "./entry-paths";

@@ -1,8 +1,7 @@
 // The cards of the notes column: what they say of a note, and how they are built.
 
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { formatted } from "../../frame/page/format";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";

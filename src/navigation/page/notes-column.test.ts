@@ -1,10 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { shownNoteRelPath } from "../../frame/page/current-route";
-import { navigateTo } from "../../frame/page/router";
+import { shownNoteRelPath } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
-import { els } from "../../frame/page/state";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { renderD4NotesColumn } from "./notes-column";
 import { folder, note } from "./test-tree";

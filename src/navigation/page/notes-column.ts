@@ -1,14 +1,14 @@
 // The notes column of the fourth design: the notes of one folder as cards, with a filter.
-import { isContextMenuKeyboardEvent } from "../../frame/page/context-menu";
-import { shownNoteRelPath } from "../../frame/page/current-route";
+
 import { element } from "../../frame/page/element";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
 import { d4NotesCountText } from "../../frame/page/format";
 import { redrawLongList } from "../../frame/page/long-list";
-import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menu-position";
-import { activeUiDesign } from "../../frame/page/render";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
+import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menus/menu-position";
+import { activeUiDesign } from "../../frame/page/routes/render";
+import { noteRoute, shownNoteRelPath } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import {
   applyD4ActiveFolderClass,
   d4ActiveFolderRelPath,

@@ -2,8 +2,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
-import { holdsUnsavedWork } from "../../frame/page/leave-guard";
-import { navigateTo } from "../../frame/page/router";
+import { holdsUnsavedWork } from "../../frame/page/routes/leave-guard";
+import { navigateTo } from "../../frame/page/routes/router";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { handleMenuOpenProjectRequest, switchToKnownWiki } from "./open-wiki";
 

@@ -2,10 +2,10 @@
 // Until the back end has really switched, everything stays as it is, unsaved work included.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
-import { showFailure } from "../../frame/page/failure-dialog";
-import { leaveCurrentRoute } from "../../frame/page/leave-guard";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { isPageLocked } from "../../frame/page/page-lock";
+import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 import type { FolderInspection, KnownWikiView } from "../../wiki/common/known-wiki-records";
 

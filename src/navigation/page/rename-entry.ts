@@ -1,10 +1,10 @@
 // Renames an entry of the wiki, and warns when links in other notes would lead nowhere afterwards.
 import { findNotesLinkingToTitle, renameBreaksTitleLinks } from "../../editor/common/wikilink-refs";
-import { showConfirmDialog } from "../../frame/page/dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import type { EntryType } from "../../frame/page/features";
 import { getSearchDocuments, renameEntry } from "../../frame/page/filesystem";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
 import { nameOf } from "./entry-paths";

@@ -2,9 +2,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
-import { setTree } from "../../frame/page/app-state";
-import { navigateTo } from "../../frame/page/router";
-import { els } from "../../frame/page/state";
+import { navigateTo } from "../../frame/page/routes/router";
+import { els, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { wireBatchButtons } from "./selection-batch";

@@ -1,11 +1,11 @@
 // Moves, archives or trashes all ticked notes at once. Nothing is changed before a backup was made,
 // and a note that has changed since the question was asked is left alone.
 import { showsNoteVersion } from "../../editor/page/editor";
-import { backUpFirst } from "../../frame/page/backup-first";
-import { summarizeSelectionBatchResult } from "../../frame/page/batch-summary";
 import { collectSubCategories } from "../../frame/page/categories";
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { backUpFirst, summarizeSelectionBatchResult } from "../../frame/page/dialogs/batches";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import {
   applyBatchArchive,
   applyBatchMove,
@@ -15,7 +15,6 @@ import {
 import { noteCountLabel } from "../../frame/page/format";
 import { oneAtATime } from "../../frame/page/one-at-a-time";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
 import { refreshAll } from "../../frame/page/refresh";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";

@@ -1,7 +1,7 @@
 // Selection mode: ticking notes in every list of the page, and the bar that acts on them.
-import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
+import { focusElement, focusedElement } from "../../frame/page/focus";
 import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
-import { activeUiDesign } from "../../frame/page/render";
+import { activeUiDesign } from "../../frame/page/routes/render";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
 import { renderD4NotesColumn } from "./notes-column";

@@ -1,9 +1,10 @@
 // Moves an entry one place up or down among those that are shown beside it.
+
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { findNode, reorderChildren } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { state } from "../../frame/page/state";
-import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
-import { els } from "../../frame/page/state";
+import { els, setProject } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { applyD4NotesColumnWidth, applySidebarWidth, initSidebarResize } from "./sidebar-widths";

@@ -5,10 +5,10 @@ import {
   closeHtmlContextMenu,
   createHtmlContextMenu,
   isContextMenuKeyboardEvent,
-} from "../../frame/page/context-menu";
-import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
-import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menu-position";
-import { activeUiDesign } from "../../frame/page/render";
+} from "../../frame/page/menus/context-menu";
+import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";
+import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menus/menu-position";
+import { activeUiDesign } from "../../frame/page/routes/render";
 import { setD4NotesColumnWidth, setSidebarWidth } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
 import { type MessageKey, t } from "../../i18n/page/i18n";

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
-import { navigateTo } from "../../frame/page/router";
+import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { performDelete } from "./trash-entry";

@@ -1,14 +1,13 @@
 // Moves an entry of the wiki to the trash.
 import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
-import { focusContentIfLost } from "../../frame/page/content-focus";
-import { shownNoteRelPath } from "../../frame/page/current-route";
-import { showConfirmDialog } from "../../frame/page/dialog";
-import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { entryMutationAffectsOpenNote, showFailure } from "../../frame/page/entry-mutation";
 import type { DeleteQuestion, EntryType } from "../../frame/page/features";
 import { deleteEntry } from "../../frame/page/filesystem";
+import { focusContentIfLost } from "../../frame/page/focus";
 import { refreshAll } from "../../frame/page/refresh";
-import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { shownNoteRelPath } from "../../frame/page/routes/route";
+import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 

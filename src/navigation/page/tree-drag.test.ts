@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setTree } from "../../frame/page/app-state";
-import { els, setCollapsedGroups, state } from "../../frame/page/state";
+import { els, setCollapsedGroups, setTree, state } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { folder, note } from "./test-tree";
 import { renderNavTree } from "./tree";

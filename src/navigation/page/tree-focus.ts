@@ -1,6 +1,6 @@
 // The keyboard in the sidebar's tree. Tab reaches one row, the arrow keys lead to the others; the
 // buttons of a row are reached by Tab from the row that has the focus.
-import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
+import { focusElement, focusedElement } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 import { rowsAt } from "./tree-portions";
 import { buildNoteRow, findRow } from "./tree-rows";

@@ -1,7 +1,8 @@
 // Builds the row of one note in the sidebar's tree.
-import { markActiveRow } from "../../frame/page/active-nav";
-import { shownNoteRelPath } from "../../frame/page/current-route";
+
 import { renderIconHtml } from "../../frame/page/icons";
+import { markActiveRow } from "../../frame/page/routes/active-nav";
+import { shownNoteRelPath } from "../../frame/page/routes/route";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";

@@ -1,12 +1,13 @@
 // Draws the rows of the sidebar's tree. Only open categories hold rows, and rows that look the same as
 // in the last drawing stay in the page, and with them the focus and the scrolled place.
-import { getAncestorPaths } from "../../frame/page/active-nav";
-import { shownNoteRelPath } from "../../frame/page/current-route";
+
 import { findNode } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
-import { placeItems } from "../../frame/page/place-items";
-import { activeUiDesign } from "../../frame/page/render";
+import { placeItems } from "../../frame/page/long-list";
+import { getAncestorPaths } from "../../frame/page/routes/active-nav";
+import { activeUiDesign } from "../../frame/page/routes/render";
+import { shownNoteRelPath } from "../../frame/page/routes/route";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";

@@ -1,6 +1,6 @@
 // Opens and closes a category of the sidebar's tree.
-import { persistCollapsedGroups } from "../../frame/page/active-nav";
-import { activeUiDesign } from "../../frame/page/render";
+import { persistCollapsedGroups } from "../../frame/page/routes/active-nav";
+import { activeUiDesign } from "../../frame/page/routes/render";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
 import { collapseGroups, expandGroups, state } from "../../frame/page/state";
 import { renderD4NotesColumn } from "./notes-column";

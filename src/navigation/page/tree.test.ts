@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { expandAncestorGroups } from "../../frame/page/active-nav";
-import { setTree } from "../../frame/page/app-state";
-import { navigateTo } from "../../frame/page/router";
-import { els, setCollapsedGroups, state } from "../../frame/page/state";
+import { expandAncestorGroups } from "../../frame/page/routes/active-nav";
+import { navigateTo } from "../../frame/page/routes/router";
+import { els, setCollapsedGroups, setTree, state } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter } from "../../wiki/common/records";
 import { enterSelectionMode, wireSelectionMode } from "./selection-mode";

@@ -1,13 +1,14 @@
 // The sidebar's tree of categories and notes. It shows what the page state holds and changes no
 // files; all rows share the handlers of their container.
-import { applyNavActiveClasses } from "../../frame/page/active-nav";
+
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { scheduleKnowledgeCareSidebarCount } from "../../frame/page/refresh";
-import { activeUiDesign } from "../../frame/page/render";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { applyNavActiveClasses } from "../../frame/page/routes/active-nav";
+import { activeUiDesign } from "../../frame/page/routes/render";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { applyD4ActiveFolderClass, d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";

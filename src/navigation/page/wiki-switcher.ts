@@ -1,8 +1,8 @@
 // The wiki's name in the title bar is the button of a menu with all known wikis.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/context-menu";
-import { hasJustClosedItsMenu, rememberDismissal } from "../../frame/page/menu-button";
+import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/menus/context-menu";
+import { hasJustClosedItsMenu, rememberDismissal } from "../../frame/page/menus/menu-button";
 import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { KnownWikiView } from "../../wiki/common/known-wiki-records";

@@ -1,7 +1,8 @@
 // Hands text to the chat that a plugin brings.
-import { commandsFor, runCommand } from "../../frame/page/commands";
-import { showMessageDialog } from "../../frame/page/dialog";
+
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";
+import { commandsFor, runCommand } from "../../frame/page/menus/commands";
 import { t } from "../../i18n/page/i18n";
 
 const CHAT_PLUGIN = "ollama-chat";

@@ -2,7 +2,7 @@
 import { Archive } from "lucide-static";
 import { element } from "../../frame/page/element";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import { archiveNoteFlow, restoreNoteFlow } from "./archive-note";

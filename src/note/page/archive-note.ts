@@ -1,11 +1,10 @@
 // Archives a note and brings it back. Only its front matter says so; the file stays where it is.
 import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
-import { shownNoteRelPath } from "../../frame/page/current-route";
-import { isMissingEntryError } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { isMissingEntryError, showFailure } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
-import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { shownNoteRelPath } from "../../frame/page/routes/route";
+import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 
 export async function archiveNoteFlow(relPath: string): Promise<void> {

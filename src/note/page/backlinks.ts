@@ -11,9 +11,9 @@ import {
 import { element } from "../../frame/page/element";
 import { getSearchDocuments } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import type { SearchDocument } from "../../wiki/common/records";
 

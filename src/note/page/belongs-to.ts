@@ -1,13 +1,13 @@
 // A link that the user sets by hand: the other note that this one belongs to.
 import { Link2 } from "lucide-static";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { svgIcon } from "../../frame/page/icons";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
-import { svgIcon } from "../../frame/page/svg-icon";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import { tryWriteFrontMatter } from "./front-matter-writes";

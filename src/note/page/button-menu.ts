@@ -1,6 +1,6 @@
 // Menus that belong to a button of the note page.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { isContextMenuKeyboardEvent } from "../../frame/page/context-menu";
+import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
 
 /** The markup of an entry whose text begins with a sign, which stands in a column of its own. */
 export function signedLabel(text: string): string {

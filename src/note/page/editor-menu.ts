@@ -22,8 +22,8 @@ import {
   selectAllInEditor,
   transformCurrentLine,
 } from "../../editor/page/editor";
-import { keyNames } from "../../frame/page/key-names";
-import type { MenuItemDefinition } from "../../frame/page/menu-items";
+import { keyNames } from "../../frame/page/menus/key-names";
+import type { MenuItemDefinition } from "../../frame/page/menus/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform } from "../common/line-formats";
 import { sendTextToKiChat } from "./ai-chat";

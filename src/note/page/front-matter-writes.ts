@@ -1,9 +1,10 @@
 // Writes single keys of a note's front matter. The text and its version stay as they are, so that
 // the open editor's next save meets no conflict.
+
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
-import { finishBeforeLeaving } from "../../frame/page/leave-guard";
-import { showQuickFeedback } from "../../frame/page/toast";
+import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 import type { ShownNote } from "./shown-note";
 

@@ -1,8 +1,8 @@
 // Lists from which ready-made blocks are inserted into the open note.
 import { insertAtCursor } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
-import { hasJustClosedItsMenu } from "../../frame/page/menu-button";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
+import { hasJustClosedItsMenu } from "../../frame/page/menus/menu-button";
 import { t } from "../../i18n/page/i18n";
 import { followArrowKeys } from "./arrow-keys";
 import {

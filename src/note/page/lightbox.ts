@@ -1,5 +1,9 @@
 // Shows one picture of the preview as large as the window allows.
-import { closeManagedDialogs, dialogCloseX, manageModalDialog } from "../../frame/page/dialog";
+import {
+  closeManagedDialogs,
+  dialogCloseX,
+  manageModalDialog,
+} from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { t } from "../../i18n/page/i18n";
 

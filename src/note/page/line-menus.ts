@@ -6,8 +6,8 @@ import {
   transformCurrentLine,
   transformSelectedLines,
 } from "../../editor/page/editor";
-import { chooseFromMenu } from "../../frame/page/menu-button";
-import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
+import { chooseFromMenu } from "../../frame/page/menus/menu-button";
+import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform, LIST_STARTS, type ListType, toListItems } from "../common/line-formats";
 import { signedLabel } from "./button-menu";

@@ -1,16 +1,14 @@
 // Creates the note that a wiki link names and that does not exist yet, beside the note with the link.
 import { getOpenRelPath } from "../../editor/page/editor";
-import { shownNoteRelPath } from "../../frame/page/current-route";
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
-import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
+import { readableIpcErrorMessage, showFailure } from "../../frame/page/entry-mutation";
 import { createNote, findNode } from "../../frame/page/filesystem";
-import { leaveCurrentRoute } from "../../frame/page/leave-guard";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { isNavigating, navigateTo } from "../../frame/page/router";
+import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
+import { noteRoute, shownNoteRelPath } from "../../frame/page/routes/route";
+import { isNavigating, navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
-import { showQuickFeedback } from "../../frame/page/toast";
 import { t } from "../../i18n/page/i18n";
 
 /** A second click must not create the note twice. */

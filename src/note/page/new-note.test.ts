@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setTree } from "../../frame/page/app-state";
+import { setTree } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TreeNode } from "../../wiki/common/records";
 import { createNoteInSubCategory, wireNewNoteButtons } from "./new-note";

@@ -1,27 +1,25 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
 import { focusEditor, getOpenRelPath, insertAtCursor, isDirty } from "../../editor/page/editor";
-import { setTree } from "../../frame/page/app-state";
 import {
   collectMainCategories,
   collectSubCategories,
   noteCategoryLabel,
 } from "../../frame/page/categories";
-import { showConfirmDialog } from "../../frame/page/dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal, showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import {
   isDefaultEditorBufferTarget,
   startEditorInputBuffer,
 } from "../../frame/page/editor-input-buffer";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { features, type TemplateChoice } from "../../frame/page/features";
 import { createNote, flattenNotes, getTree } from "../../frame/page/filesystem";
-import { leaveCurrentRoute } from "../../frame/page/leave-guard";
 import { wikiSetting } from "../../frame/page/live-config";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
-import { els, state } from "../../frame/page/state";
+import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
+import { els, setTree, state } from "../../frame/page/state";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";

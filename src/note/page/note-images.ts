@@ -7,11 +7,11 @@ import {
   insertAtCursor,
   moveEditorCursorToCoords,
 } from "../../editor/page/editor";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { saveAttachment } from "../../frame/page/filesystem";
-import { finishBeforeLeaving } from "../../frame/page/leave-guard";
+import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024;

@@ -11,19 +11,19 @@ import {
   showsNoteVersion,
   whenPreviewIsDrawn,
 } from "../../editor/page/editor";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setNoteBreadcrumb } from "../../frame/page/breadcrumb";
-import { focusedElement } from "../../frame/page/dialog-focus";
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
 import { findNode, readNote } from "../../frame/page/filesystem";
+import { focusedElement } from "../../frame/page/focus";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
-import { activeUiDesign, currentRender } from "../../frame/page/render";
-import { navigateAfterEntryMutation } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setNoteBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { activeUiDesign, currentRender } from "../../frame/page/routes/render";
+import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { wireSplitResizer } from "../../frame/page/split-resizer";
 import { els, state } from "../../frame/page/state";
-import { showQuickFeedback } from "../../frame/page/toast";
 import { applyViewMode, focusCurrentWritingArea, isFocusMode } from "../../frame/page/view-mode";
 import { noteIndex, noteTitle } from "../../frame/page/writing-page";
 import { getLanguage, t } from "../../i18n/page/i18n";

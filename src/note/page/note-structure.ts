@@ -5,8 +5,8 @@ import { element } from "../../frame/page/element";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
+import { svgIcon } from "../../frame/page/icons";
 import { els } from "../../frame/page/state";
-import { svgIcon } from "../../frame/page/svg-icon";
 import {
   createTextFigures,
   createWritingPanes,

@@ -1,10 +1,10 @@
 // Opens the menus of the editor and the preview, by a right click or by a key.
 import { editorHasSelection, moveEditorCursorToCoords } from "../../editor/page/editor";
-import { isContextMenuKeyboardEvent } from "../../frame/page/context-menu";
-import { focusedElement } from "../../frame/page/dialog-focus";
-import { showEditorRightClickMenu } from "../../frame/page/editor-context-menu";
-import type { MenuItemDefinition } from "../../frame/page/menu-items";
-import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menu-position";
+import { focusedElement } from "../../frame/page/focus";
+import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
+import { showEditorRightClickMenu } from "../../frame/page/menus/editor-context-menu";
+import type { MenuItemDefinition } from "../../frame/page/menus/menu-items";
+import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menus/menu-position";
 import { buildEditorMenuItems, buildPreviewMenuItems } from "./editor-menu";
 
 export function wireEditorContextMenus(editor: HTMLElement, preview: HTMLElement): void {

@@ -1,8 +1,9 @@
 // Small surfaces that float beside what opened them, such as pickers. At most one is open.
-import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
-import { keepFocusInside } from "../../frame/page/dialog-stack";
-import { rememberDismissal } from "../../frame/page/menu-button";
-import { getContextMinTop } from "../../frame/page/menu-position";
+
+import { keepFocusInside } from "../../frame/page/dialogs/dialog-stack";
+import { focusElement, focusedElement } from "../../frame/page/focus";
+import { rememberDismissal } from "../../frame/page/menus/menu-button";
+import { getContextMinTop } from "../../frame/page/menus/menu-position";
 import { animateIn, animateOut } from "../../frame/page/motion";
 
 /** What the surface opens below, or its upper left corner in the window. */

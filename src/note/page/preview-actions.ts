@@ -12,8 +12,8 @@ import {
   saveNow,
   setEditorContent,
 } from "../../editor/page/editor";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import { moveKanbanCardInMarkdown } from "../common/kanban-moves";
 import { showImageLightbox } from "./lightbox";

@@ -1,7 +1,7 @@
 // Keeps the text of the open note as a template for new notes.
 import { getEditorContent } from "../../editor/page/editor";
-import { showFailure } from "../../frame/page/failure-dialog";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
+import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { t } from "../../i18n/page/i18n";
 import { changeCustomTemplate } from "./note-templates";
 

@@ -11,10 +11,10 @@ import {
   dialogButton,
   dialogCloseX,
   manageModalDialog,
-} from "../../frame/page/dialog";
+} from "../../frame/page/dialogs/dialog";
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { element } from "../../frame/page/element";
-import { svgIcon } from "../../frame/page/svg-icon";
-import { showQuickFeedback } from "../../frame/page/toast";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import { createTableGrid, type EditedTable } from "./table-grid";
 

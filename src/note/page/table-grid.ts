@@ -1,9 +1,9 @@
 // The fields of a table that is being edited, with the buttons for its columns and rows.
 import { TextAlignCenter, TextAlignEnd, TextAlignStart } from "lucide-static";
 import type { ColumnAlignment, MarkdownTable } from "../../editor/common/markdown-tables";
-import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { isComposing } from "../../frame/page/focus";
+import { svgIcon } from "../../frame/page/icons";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 
 export type EditedTable = Pick<MarkdownTable, "headers" | "alignments" | "rows">;

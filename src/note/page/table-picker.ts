@@ -1,7 +1,7 @@
 // Inserts a new table, whose size is chosen in a small grid or in two fields.
 import { insertAtCursor } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
-import { hasJustClosedItsMenu } from "../../frame/page/menu-button";
+import { hasJustClosedItsMenu } from "../../frame/page/menus/menu-button";
 import { t } from "../../i18n/page/i18n";
 import { openPopover, type PopoverPlace, placePopover } from "./popover";
 

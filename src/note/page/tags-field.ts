@@ -1,6 +1,7 @@
 // The note's tags, as one line of text. They are stored when the field is left or confirmed.
-import { isComposing } from "../../frame/page/dialog-focus";
+
 import { element } from "../../frame/page/element";
+import { isComposing } from "../../frame/page/focus";
 import { parseTags, readTags } from "../common/tags";
 import { tryWriteFrontMatter } from "./front-matter-writes";
 import type { HeaderPart, ShownNote } from "./shown-note";

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
+import { setProject } from "../../frame/page/state";
 import { showTemplatePickerModal } from "./template-picker";
 
 const { changeTemplate } = vi.hoisted(() => {

@@ -6,13 +6,13 @@ import {
   dialogCloseX,
   openSmallDialog,
   showConfirmDialog,
-} from "../../frame/page/dialog";
-import { focusElement } from "../../frame/page/dialog-focus";
+} from "../../frame/page/dialogs/dialog";
+import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import type { NoteTemplate, TemplateChoice } from "../../frame/page/features";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { focusElement } from "../../frame/page/focus";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import {
   builtinTemplates,

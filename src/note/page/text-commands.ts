@@ -6,7 +6,7 @@ import {
   wrapSelection,
 } from "../../editor/page/editor";
 import { toggleQuoteLines } from "../../editor/page/wrap-format";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
+import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { stripEditorMarkdownFormatting } from "../common/strip-markdown";
 import { showWikiLinkModal, wikiLinkText } from "./wikilink-dialog";

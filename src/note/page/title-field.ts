@@ -1,10 +1,10 @@
 // The title of the note. A new one renames the note and its file.
 import { focusEditor, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
-import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
+import { isComposing } from "../../frame/page/focus";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { HeaderPart, ShownNote } from "./shown-note";

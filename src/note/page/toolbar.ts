@@ -1,8 +1,8 @@
 // The toolbar between the header and the text of a note.
 import { Focus } from "lucide-static";
 import { element } from "../../frame/page/element";
-import { keyNames } from "../../frame/page/key-names";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
+import { keyNames } from "../../frame/page/menus/key-names";
 import { toggleFocusMode } from "../../frame/page/view-mode";
 import { createViewControls, nameButton } from "../../frame/page/writing-page";
 import { type MessageKey, t } from "../../i18n/page/i18n";

@@ -1,13 +1,11 @@
 // Text that its note's file can't take gets a file of its own: in the wiki, or else where the user wants.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getEditorContent, retargetOpenNote, saveUntilClean } from "../../editor/page/editor";
-import { setCurrentRoute } from "../../frame/page/current-route";
-import { showConfirmDialog } from "../../frame/page/dialog";
-import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { readableIpcErrorMessage, showFailure } from "../../frame/page/entry-mutation";
 import { writeNoteAnew } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
+import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { WrittenNote } from "../../wiki/common/records";

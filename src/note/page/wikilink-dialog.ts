@@ -6,10 +6,10 @@ import {
   dialogButton,
   dialogCloseX,
   openSmallDialog,
-} from "../../frame/page/dialog";
-import { isComposing } from "../../frame/page/dialog-focus";
+} from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { isComposing } from "../../frame/page/focus";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import { suggestNotes } from "./wikilink-suggestions";
 

@@ -1,8 +1,8 @@
 // Offers the wiki's notes below the field in which the target of a link is typed.
 
-import { isComposing } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
 import { getSearchDocuments, setProjectSetting } from "../../frame/page/filesystem";
+import { isComposing } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { t } from "../../i18n/page/i18n";
 import { type LinkableNote, rankNotes } from "../common/note-ranking";

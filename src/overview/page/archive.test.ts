@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { setCurrentRoute } from "../../frame/page/current-route";
-import { render } from "../../frame/page/render";
-import { els } from "../../frame/page/state";
+import { render } from "../../frame/page/routes/render";
+import { setCurrentRoute } from "../../frame/page/routes/route";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
@@ -14,7 +13,7 @@ const { documents, navigateTo, restoreNoteFlow } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments: async () => documents } } });
   return { documents, navigateTo: vi.fn(), restoreNoteFlow: vi.fn(async () => false) };
 });
-vi.mock("../../frame/page/router", () => ({ navigateTo }));
+vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
 connectFeatures({ views: overviewViews, note: { restoreNoteFlow } });

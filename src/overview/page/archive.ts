@@ -1,15 +1,15 @@
 // The archive: what it lists, the way back out of it, and how each design shows it.
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
+
 import { noteCategoryLabel } from "../../frame/page/categories";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate } from "../../frame/page/format";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { fillLongList } from "../../frame/page/long-list";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
-import { currentRender } from "../../frame/page/render";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
 import { els, state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";

@@ -2,11 +2,10 @@
 // The tiles come when their data does and hold nothing up.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { runCommand } from "../../frame/page/commands";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import { runCommand } from "../../frame/page/menus/commands";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
 import { t } from "../../i18n/page/i18n";
 import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
-import { state } from "../../frame/page/state";
+import { setProject, state } from "../../frame/page/state";
 import { bindDashboardTipButton } from "./dashboard-tips";
 
 const save = vi.hoisted(() => {

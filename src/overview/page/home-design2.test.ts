@@ -1,8 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { render } from "../../frame/page/render";
-import { els } from "../../frame/page/state";
+import { render } from "../../frame/page/routes/render";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
@@ -15,7 +14,7 @@ const { fs, navigateTo } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs, pluginsApi, backup, ...backup } });
   return { fs, navigateTo: vi.fn() };
 });
-vi.mock("../../frame/page/router", () => ({ navigateTo }));
+vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 const loadInbox = vi.fn(async (): Promise<unknown[]> => []);
 

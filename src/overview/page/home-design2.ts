@@ -1,14 +1,15 @@
 // Draws the start page of the second design, which lies open like a book: the notes on its left page,
 // and on the right one what waits and what is needed often.
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
+
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatAbsoluteDate, formatRelativeTime, noteCountLabel } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
-import { currentRender } from "../../frame/page/render";
-import { incomingRoute, tagRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { incomingRoute, tagRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";

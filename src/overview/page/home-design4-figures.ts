@@ -2,11 +2,10 @@
 // notes show what was known last, until they come.
 import { inTurnsWhile } from "../../editor/common/steps";
 import { countWikiLinks } from "../../editor/common/wikilink-refs";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
-import { navigateTo } from "../../frame/page/router";
+import { navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { SearchDocument } from "../../wiki/common/records";

@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { render } from "../../frame/page/render";
+import { render } from "../../frame/page/routes/render";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
-import { els } from "../../frame/page/state";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode, TreeNode } from "../../wiki/common/records";
@@ -21,7 +20,7 @@ const { fs, navigateTo } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs, pluginsApi, backup, ...backup } });
   return { fs, navigateTo: vi.fn() };
 });
-vi.mock("../../frame/page/router", () => ({ navigateTo }));
+vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 const loadInbox = vi.fn(async (): Promise<unknown[]> => []);
 const renderD4NotesColumn = vi.fn();

@@ -1,17 +1,17 @@
 // Draws the start page of the fourth design: the way back to work, the figures of the wiki, the notes
 // that were changed last and all of them; beside them the pinned ones and the categories.
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
+
 import { noteCategoryLabel } from "../../frame/page/categories";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { appDateLocale, formatRelativeTime } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
-import { currentRender } from "../../frame/page/render";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
 import { els, expandGroups, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";

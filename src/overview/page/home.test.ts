@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
 import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
-import { render } from "../../frame/page/render";
-import { els } from "../../frame/page/state";
+import { render } from "../../frame/page/routes/render";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode, SearchDocument } from "../../wiki/common/records";
@@ -28,7 +27,7 @@ const { backEnd, events, navigateTo } = vi.hoisted(() => {
   });
   return { backEnd, events, navigateTo: vi.fn() };
 });
-vi.mock("../../frame/page/router", () => ({ navigateTo }));
+vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
 connectFeatures({ views: overviewViews });

@@ -1,13 +1,13 @@
 // Draws the start page of the classic design, which also serves the third design and downloaded ones.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { element } from "../../frame/page/element";
 import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
-import { currentRender } from "../../frame/page/render";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";

@@ -1,7 +1,6 @@
 // Knowledge care in the fourth design: a score above the lists.
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { fillLongList } from "../../frame/page/long-list";
 import { els, state } from "../../frame/page/state";
 import { countLabel, pluralWord, t } from "../../i18n/page/i18n";

@@ -1,7 +1,6 @@
 // Knowledge care as three lists: links, organisation and content. The designs without a score show it
 // this way.
-import { element } from "../../frame/page/element";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";

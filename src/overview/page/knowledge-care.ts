@@ -1,10 +1,10 @@
 // Knowledge care, as far as the designs share it: searches the wiki for what it lists, waits for the
 // result and shows it.
 import { workInTurns } from "../../editor/common/steps";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
-import { currentRender } from "../../frame/page/render";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode, SearchDocument } from "../../wiki/common/records";

@@ -2,12 +2,11 @@
 // common with the cards of the fourth.
 import { escapeHtml } from "../../editor/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { renderIconHtml } from "../../frame/page/icons";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { dashboardNoteTitle } from "../common/dashboard-view-model";

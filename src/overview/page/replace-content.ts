@@ -2,9 +2,8 @@
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
 // that entry has left the list, the one that took its place gets the focus. Lists stay where they were
 // scrolled to.
-import { focusContentIfLost } from "../../frame/page/content-focus";
-import { renderedHash } from "../../frame/page/current-route";
-import { focusedElement } from "../../frame/page/dialog-focus";
+import { focusContentIfLost, focusedElement } from "../../frame/page/focus";
+import { renderedHash } from "../../frame/page/routes/route";
 import { els } from "../../frame/page/state";
 
 /** What names the entry that a row or one of its controls belongs to. */

@@ -1,10 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { setCurrentRoute } from "../../frame/page/current-route";
 import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
-import { render } from "../../frame/page/render";
-import { els } from "../../frame/page/state";
+import { render } from "../../frame/page/routes/render";
+import { setCurrentRoute } from "../../frame/page/routes/route";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode } from "../../wiki/common/records";

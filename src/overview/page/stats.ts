@@ -1,14 +1,14 @@
 // The statistics of the wiki and how each design shows them. Nothing on the page can be clicked, and
 // archived notes take part in no figure.
 import { inTurnsWhile, type Steps } from "../../editor/common/steps";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
 import { collectMainCategories, collectSubCategories } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
 import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
 import { appDateLocale } from "../../frame/page/format";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
-import { currentRender } from "../../frame/page/render";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";

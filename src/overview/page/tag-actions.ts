@@ -1,13 +1,16 @@
 // What can be done with a tag in the whole wiki: rename it, merge it into another one, delete it. All
 // notes that carry it change, archived ones too: nothing before a backup was made, and no note that has
 // changed since the question was asked.
-import { backUpFirst } from "../../frame/page/backup-first";
-import { summarizeTagBatchResult, summarizeUndoResult } from "../../frame/page/batch-summary";
-import { showBatchUndoToast } from "../../frame/page/batch-undo";
-import { currentSlug } from "../../frame/page/current-route";
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
+import {
+  backUpFirst,
+  showBatchUndoToast,
+  summarizeTagBatchResult,
+  summarizeUndoResult,
+} from "../../frame/page/dialogs/batches";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { showCategoryPickerModal, showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { showFailure } from "../../frame/page/entry-mutation";
 import {
   applyTagOperation,
   collectNotesByTags,
@@ -15,11 +18,9 @@ import {
 } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { oneAtATime } from "../../frame/page/one-at-a-time";
-import { showCategoryPickerModal } from "../../frame/page/picker-dialog";
-import { showPromptModal } from "../../frame/page/prompt-dialog";
 import { refreshAll } from "../../frame/page/refresh";
-import { tagRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { currentSlug, tagRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import type { TagOperation, TagSummary, TagUndoEntry } from "../../wiki/common/batch-records";
 import type { TagCloudViewModel } from "../common/tags-data";

@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject, setTree } from "../../frame/page/app-state";
-import { summarizeTagBatchResult } from "../../frame/page/batch-summary";
-import { setCurrentRoute } from "../../frame/page/current-route";
-import { render } from "../../frame/page/render";
-import { tagRoute } from "../../frame/page/route";
-import { els } from "../../frame/page/state";
+import { summarizeTagBatchResult } from "../../frame/page/dialogs/batches";
+import { render } from "../../frame/page/routes/render";
+import { setCurrentRoute, tagRoute } from "../../frame/page/routes/route";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
@@ -23,7 +21,7 @@ const { fs, navigateTo, runBackupBeforeTagBatch } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return { fs, navigateTo: vi.fn(), runBackupBeforeTagBatch: vi.fn() };
 });
-vi.mock("../../frame/page/router", () => ({ navigateTo }));
+vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
 connectFeatures({ views: overviewViews, overview: { runBackupBeforeTagBatch } });

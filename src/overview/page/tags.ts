@@ -1,17 +1,16 @@
 // The overview of tags: the cloud, and below it the notes with the chosen tag and what can be done with
 // it.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
-import { element } from "../../frame/page/element";
+import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate, noteCountLabel } from "../../frame/page/format";
-import { makeKeyboardActivatable } from "../../frame/page/keyboard-activation";
 import { FIRST_PORTION, fillGrowingList, fillLongList } from "../../frame/page/long-list";
 import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
-import { currentRender } from "../../frame/page/render";
-import { tagRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender } from "../../frame/page/routes/render";
+import { tagRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";

@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
-import { setCurrentRoute } from "../../frame/page/current-route";
-import { render } from "../../frame/page/render";
-import { els } from "../../frame/page/state";
+import { render } from "../../frame/page/routes/render";
+import { setCurrentRoute } from "../../frame/page/routes/route";
+import { els, setProject } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TrashListItem } from "../../wiki/common/trash-records";

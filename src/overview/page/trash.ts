@@ -1,11 +1,9 @@
 // The trash: reads it, shows it in the look of each design, restores entries and empties it.
-import { setActiveNav } from "../../frame/page/active-nav";
-import { setBreadcrumb } from "../../frame/page/breadcrumb";
-import { currentSlug } from "../../frame/page/current-route";
-import { showConfirmDialog } from "../../frame/page/dialog";
+
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
+import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { element } from "../../frame/page/element";
-import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { showFailure } from "../../frame/page/failure-dialog";
+import { readableIpcErrorMessage, showFailure } from "../../frame/page/entry-mutation";
 import {
   emptyTrash,
   getTrash,
@@ -14,8 +12,10 @@ import {
 } from "../../frame/page/filesystem";
 import { formatDateTime } from "../../frame/page/format";
 import { refreshAll, updateTrashBadge } from "../../frame/page/refresh";
-import { currentRender, render } from "../../frame/page/render";
-import { showQuickFeedback } from "../../frame/page/toast";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { currentRender, render } from "../../frame/page/routes/render";
+import { currentSlug } from "../../frame/page/routes/route";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { D4_ICONS } from "../common/dashboard-icons";

@@ -1,8 +1,7 @@
 // What follows in the window when changes that a plugin proposed were carried out or taken back.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
-import { setCurrentRoute, shownNoteRelPath } from "../../frame/page/current-route";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import {
   entryMutationAffectsOpenNote,
   relocatedOpenNotePath,
@@ -12,7 +11,7 @@ import { noteCountLabel } from "../../frame/page/format";
 import { adoptConfig } from "../../frame/page/live-config";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
+import { noteRoute, setCurrentRoute, shownNoteRelPath } from "../../frame/page/routes/route";
 import { t } from "../../i18n/page/i18n";
 import type { ActivityListEntry, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";

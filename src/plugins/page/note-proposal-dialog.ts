@@ -1,9 +1,9 @@
 // Asks whether and where a note that a plugin proposes is created. Only the plugin proposes the text;
 // the user chooses the title, the place and the tags.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { dialogButton, openSmallDialog } from "../../frame/page/dialog";
+import { dialogButton, openSmallDialog } from "../../frame/page/dialogs/dialog";
+import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
-import type { PickerEntry } from "../../frame/page/picker-dialog";
 import { t } from "../../i18n/page/i18n";
 import type { NoteProposal, NoteProposalDecision } from "../common/records";
 import { createProposalQueue, type ProposalDialog } from "./proposal-queue";

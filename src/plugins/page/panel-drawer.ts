@@ -1,8 +1,8 @@
 // The side bar that shows the panel of a plugin. Its head is the application's own: no plugin can change
 // or cover it, and the names in it are plain text.
 import type { ChildViews } from "../../desktop/page/child-views";
-import { focusElement, focusedElement } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
+import { focusElement, focusedElement } from "../../frame/page/focus";
 import { t } from "../../i18n/page/i18n";
 import { openNoteTitle } from "./current-note";
 import { createPanelHole } from "./panel-hole";

@@ -1,8 +1,8 @@
 // The clear place in the drawer through which the view of a panel is seen. The view gets the mouse there
 // wherever this page covers nothing, and Tab leads into it and out again.
 import type { Box, ChildViews } from "../../desktop/page/child-views";
-import { focusableElements, focusElement } from "../../frame/page/dialog-focus";
 import { element } from "../../frame/page/element";
+import { focusableElements, focusElement } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 
 /** What always stands in the page and never lies above a panel. */

@@ -1,7 +1,7 @@
 // Asks which of the changes that a plugin proposes may be made. What comes from the plugin or from
 // notes is only ever text here.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { dialogButton, openSmallDialog } from "../../frame/page/dialog";
+import { dialogButton, openSmallDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type {

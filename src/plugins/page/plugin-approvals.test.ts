@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as session from "../../editor/page/note-session";
-import { setTree } from "../../frame/page/app-state";
-import { closeManagedDialogs } from "../../frame/page/dialog";
+import { closeManagedDialogs } from "../../frame/page/dialogs/dialog";
+import { setTree } from "../../frame/page/state";
 import type { TreeNode } from "../../wiki/common/records";
 import { wireApprovals } from "./plugin-approvals";
 

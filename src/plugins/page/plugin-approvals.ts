@@ -2,11 +2,11 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, isDirty } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { describeLocation, showAppliedPlan } from "./applied-plans";

@@ -1,8 +1,8 @@
 // Runs the commands of plugins and opens their panels, and tells the user how that went.
 import { getOpenRelPath, insertAtCursor } from "../../editor/page/editor";
-import { type Command, runCommand } from "../../frame/page/commands";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";
+import { type Command, runCommand } from "../../frame/page/menus/commands";
 import { t } from "../../i18n/page/i18n";
 import type { PluginCommand, PluginPanel } from "../common/records";
 import { collectPanelTheme } from "./panel-theme";

@@ -2,8 +2,8 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { syncPackDesign } from "../../frame/page/design-choice";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute } from "../../frame/page/route";
-import { navigateTo } from "../../frame/page/router";
+import { noteRoute } from "../../frame/page/routes/route";
+import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import type { PluginHost } from "./plugin-host";
 import { pluginDisplayName } from "./plugin-lists";

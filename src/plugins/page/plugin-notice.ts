@@ -3,8 +3,8 @@ import {
   showUpdateToast,
   type ToastOptions,
   TRANSIENT_TOAST_VISIBLE_MS,
-} from "../../frame/page/toast";
-import { restoreUpdateToastAfterTransientToast } from "../../frame/page/update-toast";
+} from "../../frame/page/dialogs/toast";
+import { restoreUpdateToastAfterTransientToast } from "../../frame/page/dialogs/update-toast";
 import { t } from "../../i18n/page/i18n";
 
 export function showPluginNotice(

@@ -2,9 +2,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
 import * as session from "../../editor/page/note-session";
-import { setProject } from "../../frame/page/app-state";
-import { runCommand } from "../../frame/page/commands";
 import { wikiSetting } from "../../frame/page/live-config";
+import { runCommand } from "../../frame/page/menus/commands";
+import { setProject } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";

@@ -3,9 +3,9 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { ChildViews } from "../../desktop/page/child-views";
 import { saveNow } from "../../editor/page/editor";
-import { offerCommands } from "../../frame/page/commands";
 import type { PluginFeatures } from "../../frame/page/features";
-import { openPalette } from "../../frame/page/palette-commands";
+import { offerCommands } from "../../frame/page/menus/commands";
+import { openPalette } from "../../frame/page/menus/palette-commands";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";

@@ -1,8 +1,8 @@
 // The menu of the title bar with everything that plugins offer there.
 import { escapeHtml } from "../../editor/common/escape-html";
-import { runCommand } from "../../frame/page/commands";
-import { chooseFromMenu } from "../../frame/page/menu-button";
-import { renderSimpleContextMenuItems } from "../../frame/page/menu-items";
+import { runCommand } from "../../frame/page/menus/commands";
+import { chooseFromMenu } from "../../frame/page/menus/menu-button";
+import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
 import { t } from "../../i18n/page/i18n";
 import type { PluginCommand, PluginPanel } from "../common/records";

@@ -1,9 +1,9 @@
 // The buttons that two of the application's own plugins have in the toolbar of the open note.
 import { LayoutGrid, SquareCheckBig } from "lucide-static";
-import { runCommand } from "../../frame/page/commands";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
+import { runCommand } from "../../frame/page/menus/commands";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { BUILDING_BLOCKS } from "./plugin-commands";
 import { pluginCommands } from "./plugin-lists";

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
+import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { SearchAnswer, SearchOptions } from "../common/channels";
 import { NO_FILTERS } from "../common/search-filters";
@@ -17,7 +17,7 @@ vi.mock("../../frame/page/filesystem", async (original) => ({
     config[key] = value;
   },
 }));
-vi.mock("../../frame/page/router", () => ({
+vi.mock("../../frame/page/routes/router", () => ({
   navigateTo: async (hash: string) => opened.push(hash) > 0,
 }));
 vi.mock("../../editor/page/editor", () => ({

@@ -3,7 +3,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
-import { navigateTo } from "../../frame/page/router";
+import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
 import type { SearchResult } from "../common/channels";

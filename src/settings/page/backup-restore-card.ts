@@ -2,8 +2,8 @@
 // minutes: it goes on when the section is drawn anew or the settings are closed, and says how it ended.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
-import { focusedElement } from "../../frame/page/dialog-focus";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { focusedElement } from "../../frame/page/focus";
 import { t } from "../../i18n/page/i18n";
 import type { RestoreResult } from "../common/channels";
 import { block, button2, group, inlineGroup } from "./settings-controls";

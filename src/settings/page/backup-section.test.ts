@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { BackupStatus } from "../../backup/common/channels";
-import { setProject } from "../../frame/page/app-state";
 import type { SettingsContext } from "../../frame/page/features";
+import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { RestoreResult } from "../common/channels";
 

@@ -1,6 +1,6 @@
 // The browsers of this machine, each with what brings the web clipper into it.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { showConfirmDialog } from "../../frame/page/dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import type { BrowserDetectionResult, DetectedBrowser } from "../../inbox/common/records";

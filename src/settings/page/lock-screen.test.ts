@@ -5,7 +5,7 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 const lockAppNow = vi.fn(async () => ({ locked: false }));
 vi.stubGlobal("vrelkaAPI", { lockAppNow });
 const { isPageLocked, setPageLocked } = await import("../../frame/page/page-lock");
-const { setProject } = await import("../../frame/page/app-state");
+const { setProject } = await import("../../frame/page/state");
 const { waitForUnlock } = await import("./lock-screen");
 
 const find = (id: string) => document.getElementById(id) as HTMLInputElement;

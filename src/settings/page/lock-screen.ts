@@ -2,9 +2,8 @@
 
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
-import { focusContent } from "../../frame/page/content-focus";
-import { showMessageDialog } from "../../frame/page/dialog";
-import { focusElement, focusedElement, isComposing } from "../../frame/page/dialog-focus";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { focusContent, focusElement, focusedElement, isComposing } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
-import { showMessageDialog } from "../../frame/page/dialog";
+import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
+import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
 

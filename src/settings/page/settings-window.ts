@@ -1,7 +1,7 @@
 // The settings window: a dialog over the page with its sections as tabs. It has no button to save:
 // every control saves as soon as it changes, and the page follows at once.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialog";
+import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
 import { adoptConfig } from "../../frame/page/live-config";
 import { animateIn, animateOut } from "../../frame/page/motion";

@@ -1,5 +1,5 @@
 // Brings the controls of a drawn section to life. A control that isn't there is passed over.
-import { focusedElement } from "../../frame/page/dialog-focus";
+import { focusedElement } from "../../frame/page/focus";
 
 export function setFeedback(el: ParentNode, id: string, message = "", isError = false): void {
   const line = find(el, id);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setProject } from "../../frame/page/app-state";
 import type { SettingsContext } from "../../frame/page/features";
+import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { DetectedBrowser, WebClipperStatus } from "../../inbox/common/records";
 

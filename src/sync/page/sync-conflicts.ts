@@ -1,6 +1,6 @@
 // The list of conflicts in the sync dialog, where the user decides each one.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { dialogButton } from "../../frame/page/dialog";
+import { dialogButton } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatBytes, formatDateTime } from "../../frame/page/format";

@@ -44,7 +44,7 @@ vi.mock("../../frame/page/refresh", () => ({ refreshAll: vi.fn(async () => {}) }
 // The test's document has no layout.
 Element.prototype.scrollIntoView = () => {};
 loadMainWindowPage();
-const { closeManagedDialogs } = await import("../../frame/page/dialog");
+const { closeManagedDialogs } = await import("../../frame/page/dialogs/dialog");
 const { refreshAll } = await import("../../frame/page/refresh");
 const { openSyncSettingsModal } = await import("./sync-dialog");
 const { applySyncStatus } = await import("./sync-indicators");

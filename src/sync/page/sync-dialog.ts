@@ -6,7 +6,7 @@ import {
   dialogButton,
   manageModalDialog,
   showConfirmDialog,
-} from "../../frame/page/dialog";
+} from "../../frame/page/dialogs/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatRelativeTime } from "../../frame/page/format";
 import { adoptConfig } from "../../frame/page/live-config";

@@ -1,5 +1,5 @@
 // Builds the parts of the sync dialog. What they do stands in the dialog itself.
-import { dialogButton, dialogCloseX } from "../../frame/page/dialog";
+import { dialogButton, dialogCloseX } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { createDialogInlineIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";

@@ -7,9 +7,9 @@ import {
   dialogButton,
   dialogCloseX,
   openSmallDialog,
-} from "../../frame/page/dialog";
+} from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import { type DiagnosticReportMeta, splitProductVersion } from "../common/diagnostics";
 import { formatReportLabel, showDiagnosticsDialog } from "./diagnostics-ui";

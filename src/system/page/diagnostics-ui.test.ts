@@ -16,7 +16,7 @@ vi.stubGlobal("vrelkaAPI", {
   getPlatformInfo: async () => ({ platform: "haiku", arch: "x64", shellVersion: "GTK 3.24.38" }),
 });
 vi.stubGlobal("APPLICATION_HOMEPAGE", "https://codeberg.org/vrelka/wiki");
-const { closeManagedDialogs } = await import("../../frame/page/dialog");
+const { closeManagedDialogs } = await import("../../frame/page/dialogs/dialog");
 const { showBugReportModal } = await import("./bug-report");
 const { showPendingDiagnosticNotice } = await import("./diagnostic-notice");
 const { showDiagnosticsDialog } = await import("./diagnostics-ui");

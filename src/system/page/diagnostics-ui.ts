@@ -1,9 +1,9 @@
 // The dialog with the saved diagnostic reports: one at a time, as cards and as the text to copy.
 import { Clipboard, Terminal } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { dialogButton, dialogCloseX, openSmallDialog } from "../../frame/page/dialog";
+import { dialogButton, dialogCloseX, openSmallDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
-import { svgIcon } from "../../frame/page/svg-icon";
+import { svgIcon } from "../../frame/page/icons";
 import { t } from "../../i18n/page/i18n";
 import type { DiagnosticReportMeta } from "../common/diagnostics";
 import { formatReportTime, summaryCards } from "./diagnostics-cards";

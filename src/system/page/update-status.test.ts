@@ -10,7 +10,7 @@ const api = {
 vi.stubGlobal("vrelkaAPI", api);
 const { loadMainWindowPage } = await import("../../frame/page/test-page");
 const { relabelUpdateStatus, updateToastState, wireUpdateControls } = await import(
-  "../../frame/page/update-toast"
+  "../../frame/page/dialogs/update-toast"
 );
 const { connectFeatures } = await import("../../frame/page/test-features");
 const { setLanguage } = await import("../../i18n/page/i18n");

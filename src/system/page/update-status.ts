@@ -1,13 +1,13 @@
 // Shows the update status in the main window: at the foot of the sidebar, in the status bar and in the
 // update toast. What the user does with it is wired in the frame.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { els } from "../../frame/page/state";
-import { showUpdateToast, type ToastOptions } from "../../frame/page/toast";
+import { showUpdateToast, type ToastOptions } from "../../frame/page/dialogs/toast";
 import {
   installDownloadedUpdate,
   updateToastKey,
   updateToastState,
-} from "../../frame/page/update-toast";
+} from "../../frame/page/dialogs/update-toast";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { UpdateStatus } from "../common/update-status";
 import {

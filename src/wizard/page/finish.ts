@@ -1,7 +1,7 @@
 // Sends the answers to the back end, which makes the wiki and closes this window.
 
-import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialog";
-import { focusedElement } from "../../frame/page/dialog-focus";
+import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { focusedElement } from "../../frame/page/focus";
 import { applyI18n, getLanguage, t } from "../../i18n/page/i18n";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { WizardFinishPayload } from "../common/channels";

@@ -1,5 +1,5 @@
 // Enter presses the button that leads on, wherever the focus is not on a control with a use for it.
-import { isComposing } from "../../frame/page/dialog-focus";
+import { isComposing } from "../../frame/page/focus";
 import { button, state, TOTAL_STEPS } from "./page-state";
 import { ACCESS_FIELDS, currentSyncCombo, syncComboMatchesTested } from "./sync-step";
 

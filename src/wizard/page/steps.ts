@@ -1,5 +1,5 @@
 // The three steps: which one shows, the bar that counts them, and the ways between them.
-import { showConfirmDialog } from "../../frame/page/dialog";
+import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { t } from "../../i18n/page/i18n";
 import { button, byId, state, TOTAL_STEPS, wizardApi } from "./page-state";

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 /// <reference types="vite/client" />
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import markup from "../../pages/wizard.html?raw";
 import type { WizardFolderInspection } from "../common/channels";
 
@@ -55,6 +55,9 @@ async function startPage(): Promise<void> {
   await startWizard(parts);
   await settle();
 }
+
+// The page looks at its height once more, a quarter of a second after the last change.
+afterAll(() => new Promise((done) => setTimeout(done, 300)));
 
 beforeEach(() => {
   vi.clearAllMocks();

@@ -2,7 +2,7 @@
 // an entry of the tree.
 import { insertAtCursor } from "../../../editor/page/editor";
 import { element } from "../../../frame/page/element";
-import { hasJustClosedItsMenu } from "../../../frame/page/menu-button";
+import { hasJustClosedItsMenu } from "../../../frame/page/menus/menu-button";
 import { t } from "../../../i18n/page/i18n";
 import { openPopover } from "../popover";
 import { createEmojiTab } from "./emoji-tab";

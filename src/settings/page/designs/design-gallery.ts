@@ -1,5 +1,5 @@
 // The pictures of a design, one after the other, with the button that applies or downloads it.
-import { dialogButton, openSmallDialog } from "../../../frame/page/dialog";
+import { dialogButton, openSmallDialog } from "../../../frame/page/dialogs/dialog";
 import { element } from "../../../frame/page/element";
 import { t } from "../../../i18n/page/i18n";
 import type { PackRefusal } from "../../../looks/common/packs";

@@ -1,5 +1,5 @@
 // Asks whether a pack's design stays. Who can't read or answer it gets the former design back.
-import { dialogButton, openSmallDialog } from "../../../frame/page/dialog";
+import { dialogButton, openSmallDialog } from "../../../frame/page/dialogs/dialog";
 import { element } from "../../../frame/page/element";
 import { isPageLocked } from "../../../frame/page/page-lock";
 import { t } from "../../../i18n/page/i18n";

@@ -1,6 +1,6 @@
 // Switching a plugin on and off, and removing it.
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { showConfirmDialog } from "../../../frame/page/dialog";
+import { showConfirmDialog } from "../../../frame/page/dialogs/dialog";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
 import type { PluginListEntry } from "../../../plugins/common/records";

@@ -8,7 +8,7 @@ import {
   SlidersHorizontal,
 } from "lucide-static";
 import { escapeHtml } from "../../../editor/common/escape-html";
-import { svgIcon } from "../../../frame/page/svg-icon";
+import { svgIcon } from "../../../frame/page/icons";
 import { t } from "../../../i18n/page/i18n";
 import type { PluginListEntry } from "../../../plugins/common/records";
 import { toggle } from "../settings-controls";

@@ -1,0 +1,131 @@
+// What every change of many notes has around it: a backup before, a summary, and the way back.
+import { type MessageKey, t } from "../../../i18n/page/i18n";
+import type { FailedNote, NoteOutcome } from "../../../wiki/common/batch-records";
+import { showFailure } from "../entry-mutation";
+import { features } from "../features";
+import { noteCountLabel } from "../format";
+import { refreshAll } from "../refresh";
+import { showMessageDialog } from "./dialog";
+import { showUndoToast } from "./toast";
+
+interface Counts {
+  total: number;
+  skipped: number;
+  failed: number;
+  results: (NoteOutcome<string> | FailedNote)[];
+}
+
+interface Outcome extends Counts {
+  changed: number;
+}
+
+type Undone = Counts & { restored: number };
+
+/**
+ * Answers whether there is a backup now; when there is none, the user has been told why. The button
+ * shows that it is being made.
+ */
+export async function backUpFirst(
+  button: HTMLButtonElement | null | undefined,
+  failureText: (reason: { message: string }) => string,
+): Promise<boolean> {
+  const content = [...(button?.childNodes ?? [])];
+  if (button) {
+    button.disabled = true;
+    button.textContent = t("app.batch.creatingBackup");
+  }
+  const outcome = await features.overview.runBackupBeforeTagBatch();
+  if (button) {
+    button.disabled = false;
+    button.replaceChildren(...content);
+  }
+  if (outcome.ok) return true;
+  await showMessageDialog({
+    title: t("app.batch.backupFailedTitle"),
+    message: failureText(outcome),
+  });
+  return false;
+}
+
+/** `changedLabel` says what was done: "verschoben", "archiviert". */
+export function summarizeSelectionBatchResult(result: Outcome, changedLabel: string): string {
+  const { changed, skipped } = result;
+  const total = noteCountLabel(result.total);
+  return paragraphs([
+    t("app.batch.summary", { changed, total, label: changedLabel }),
+    skipped > 0 && t("app.batch.skipped", { count: skipped, paths: list(result, "skipped") }),
+    failures(result),
+  ]);
+}
+
+export function summarizeTagBatchResult(result: Outcome): string {
+  const { changed, skipped } = result;
+  return paragraphs([
+    t("app.tag.batchChanged", { changed, total: noteCountLabel(result.total) }),
+    skipped > 0 && t("app.tag.batchSkipped", { count: skipped, paths: list(result, "skipped") }),
+    failures(result),
+  ]);
+}
+
+export const summarizeBatchMoveUndoResult = (result: Undone): string =>
+  summarizeUndo(result, "app.undoBatch.restored");
+
+/** For tags. */
+export const summarizeUndoResult = (result: Undone): string =>
+  summarizeUndo(result, "app.undo.restored");
+
+function summarizeUndo(result: Undone, restoredKey: MessageKey): string {
+  const { restored, skipped } = result;
+  return paragraphs([
+    t<string>(restoredKey, { restored, total: noteCountLabel(result.total) }),
+    skipped > 0 && t("app.undoBatch.skipped", { count: skipped, paths: list(result, "skipped") }),
+    failures(result),
+  ]);
+}
+
+const failures = (result: Counts) =>
+  result.failed > 0 &&
+  t("app.batch.failed", { count: result.failed, paths: list(result, "failed") });
+
+const paragraphs = (texts: (string | false)[]): string => texts.filter(Boolean).join("\n\n");
+
+function list({ results }: Counts, status: string): string {
+  return results
+    .filter((note) => note.status === status)
+    .map((note) => {
+      const reason = "message" in note && note.message ? ` (${note.message})` : "";
+      return `– ${note.relPath}${reason}`;
+    })
+    .join("\n");
+}
+
+export function showBatchUndoToast<Result>({
+  message,
+  undo,
+  summarize,
+  failedText,
+}: {
+  message: string;
+  /** Answers nothing when nothing could be done and the user knows why. */
+  undo: () => Promise<Result | null>;
+  summarize: (result: Result) => string;
+  /** For a failure that gives no reason. */
+  failedText: string;
+}): void {
+  showUndoToast({
+    message,
+    onUndo: async () => {
+      try {
+        const result = await undo();
+        if (result === null) return;
+        await refreshAll();
+        await showMessageDialog({
+          title: t("app.undoBatch.doneTitle"),
+          message: summarize(result),
+        });
+      } catch (error) {
+        await showFailure(t("app.undoBatch.failedTitle"), error, failedText);
+      }
+    },
+  });
+}

@@ -1,0 +1,250 @@
+// The open modal dialogs of a page, one above the other, with one contract for focus, keys and
+// closing. Owners append the overlay to the body first, and close it only through `destroy`.
+import { focusableElements, focusElement, focusedElement, isComposing } from "../focus";
+import { isPageLocked } from "../page-lock";
+import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
+import { normalizeDialogStructure } from "./dialog-structure";
+
+export type CloseReason = "escape" | "backdrop" | "replaced";
+
+export interface ModalDialogOptions {
+  /** The layer over the whole window, a child of the body. */
+  overlay: HTMLElement;
+  /** The visible surface; by default the overlay's first child. */
+  dialog?: HTMLElement | null;
+  titleElement?: HTMLElement | null;
+  descriptionElement?: HTMLElement | null;
+  initialFocus?: HTMLElement | null | (() => HTMLElement | null);
+  primaryAction?: HTMLElement | null;
+  /** Decides whether to close. Without it nothing but the owner closes the dialog. */
+  onRequestClose?: ((reason: CloseReason) => void) | null;
+  closeOnBackdrop?: boolean;
+  closeOnEscape?: boolean;
+  enterActivatesPrimary?: boolean;
+  /** `false` leaves this Escape to the page's other handlers. */
+  canCloseOnEscape?: () => boolean;
+  restoreFocus?: boolean;
+  /** While the application is locked, the dialog stands above the lock screen and can be answered. */
+  aboveLock?: boolean;
+}
+
+export interface ModalDialogController {
+  readonly overlay: HTMLElement;
+  readonly dialog: HTMLElement;
+  destroy(options?: { restoreFocus?: boolean }): void;
+  requestClose(reason: CloseReason): void;
+}
+
+interface OpenDialog extends ModalDialogController {
+  readonly options: ModalDialogOptions;
+  /** Gets the focus when the dialog closes. */
+  returnFocus: HTMLElement | null;
+}
+
+/** In the order of opening, the topmost last. */
+const activeDialogStack: OpenDialog[] = [];
+/** Who had the focus before a dialog that has just closed: a dialog opened next gives it back. */
+let owedFocus: HTMLElement | null = null;
+let dialogId = 0;
+
+export function manageModalDialog(options: ModalDialogOptions): ModalDialogController {
+  const { overlay } = options;
+  const dialog = options.dialog ?? overlay?.firstElementChild;
+  if (!(overlay instanceof HTMLElement) || !(dialog instanceof HTMLElement)) {
+    throw new TypeError("manageModalDialog benötigt Overlay und Dialogelement.");
+  }
+  const existing = findOpen(overlay);
+  if (existing) return existing;
+
+  const open: OpenDialog = {
+    overlay,
+    dialog,
+    options,
+    returnFocus: focusedElement() ?? owedFocus,
+    destroy: ({ restoreFocus = options.restoreFocus ?? true } = {}) => close(open, restoreFocus),
+    requestClose: (reason) => options.onRequestClose?.(reason),
+  };
+  owedFocus = null;
+  describe(dialog, options);
+  overlay.toggleAttribute("data-above-lock", options.aboveLock ?? false);
+  raiseAboveParent(overlay, options);
+  coverPage(overlay, options.aboveLock ?? false);
+  document.addEventListener("keydown", handleKeydown, true);
+  overlay.addEventListener("mousedown", handleBackdrop);
+  activeDialogStack.push(open);
+  requestAnimationFrame(() => {
+    if (options.aboveLock) focusInitially(open);
+    else whenPageUnlocked(() => focusInitially(open));
+  });
+  return open;
+}
+
+export function closeManagedDialog(
+  overlay: HTMLElement,
+  { restoreFocus = false }: { restoreFocus?: boolean } = {},
+): void {
+  const open = findOpen(overlay);
+  if (!open) {
+    overlay.remove();
+    return;
+  }
+  // The owner has to answer whoever waits for the dialog; they would wait forever otherwise.
+  try {
+    open.requestClose("replaced");
+  } catch (error) {
+    console.error("Dialog konnte nicht regulär geschlossen werden:", error);
+  }
+  open.destroy({ restoreFocus });
+}
+
+/** Closes every overlay that matches, the topmost first. */
+export function closeManagedDialogs(
+  selector: string,
+  options: { restoreFocus?: boolean } = {},
+): void {
+  const level = (overlay: HTMLElement) =>
+    activeDialogStack.findIndex((open) => open.overlay === overlay);
+  const overlays = [...document.querySelectorAll<HTMLElement>(selector)];
+  overlays.sort((one, other) => level(other) - level(one));
+  for (const overlay of overlays) closeManagedDialog(overlay, options);
+}
+
+function findOpen(overlay: HTMLElement): OpenDialog | undefined {
+  return activeDialogStack.find((open) => open.overlay === overlay);
+}
+
+/** The dialog that answers keys: hidden ones don't, and while locked only one above the lock. */
+function topmostDialog(): OpenDialog | undefined {
+  const locked = isPageLocked();
+  return activeDialogStack.findLast(
+    ({ overlay, options }) =>
+      (options.aboveLock || !locked) &&
+      overlay.isConnected &&
+      getComputedStyle(overlay).display !== "none",
+  );
+}
+
+function describe(dialog: HTMLElement, options: ModalDialogOptions): void {
+  dialog.setAttribute("role", "dialog");
+  dialog.setAttribute("aria-modal", "true");
+  dialog.tabIndex = -1;
+  const { title, description } = normalizeDialogStructure(
+    dialog,
+    options.titleElement,
+    options.descriptionElement,
+  );
+  if (title && !dialog.hasAttribute("aria-label")) {
+    dialog.setAttribute("aria-labelledby", ensureId(title, "dialog-title"));
+  }
+  if (description) {
+    dialog.setAttribute("aria-describedby", ensureId(description, "dialog-description"));
+  }
+}
+
+function ensureId(element: HTMLElement, prefix: string): string {
+  if (!element.id) {
+    dialogId += 1;
+    element.id = `${prefix}-${dialogId}`;
+  }
+  return element.id;
+}
+
+/** The sheets give each kind of overlay its level; one above another dialog may need a higher one. */
+function raiseAboveParent(overlay: HTMLElement, { aboveLock = false }: ModalDialogOptions): void {
+  const parent = activeDialogStack.findLast(
+    (open) => open.overlay.isConnected && (aboveLock || !isPageLocked() || !open.options.aboveLock),
+  );
+  if (!parent) return;
+  const parentLevel = Number.parseInt(getComputedStyle(parent.overlay).zIndex, 10);
+  const level = Number.parseInt(getComputedStyle(overlay).zIndex, 10);
+  if (!Number.isNaN(parentLevel) && !(level > parentLevel)) {
+    overlay.style.zIndex = String(parentLevel + 1);
+  }
+}
+
+function focusInitially(open: OpenDialog): void {
+  if (open !== topmostDialog()) return;
+  const { dialog, options } = open;
+  const { initialFocus } = options;
+  const wanted = typeof initialFocus === "function" ? initialFocus() : initialFocus;
+  const target =
+    wanted && !wanted.matches(":disabled") ? wanted : (focusableElements(dialog)[0] ?? dialog);
+  focusElement(target);
+  if (target instanceof HTMLInputElement && target.type === "text") target.select();
+}
+
+function close(open: OpenDialog, restoreFocus: boolean): void {
+  const index = activeDialogStack.indexOf(open);
+  if (index < 0) return;
+  activeDialogStack.splice(index, 1);
+  open.overlay.removeEventListener("mousedown", handleBackdrop);
+  // A dialog opened from within this one gives the focus back to where it was before both.
+  for (const other of activeDialogStack) {
+    if (open.overlay.contains(other.returnFocus)) other.returnFocus = open.returnFocus;
+  }
+  open.overlay.remove();
+  uncoverPage(open.overlay);
+  if (!focusedElement()) owedFocus = open.returnFocus;
+  if (restoreFocus) requestAnimationFrame(() => giveFocusBack(open.returnFocus));
+}
+
+function giveFocusBack(target: HTMLElement | null): void {
+  owedFocus = null;
+  if (focusedElement()) return;
+  const below = topmostDialog();
+  if (target?.isConnected && (!below || below.overlay.contains(target))) focusElement(target);
+  else if (below) focusElement(below.dialog);
+}
+
+function handleKeydown(event: KeyboardEvent): void {
+  const open = topmostDialog();
+  if (!open || isComposing(event) || isInMenuAbove(open, event.target)) return;
+  if (event.key === "Escape") handleEscape(open, event);
+  else if (event.key === "Enter") handleEnter(open, event);
+  else if (event.key === "Tab") keepFocusInside(open.dialog, event);
+}
+
+/** A menu opened from within the dialog has its own keys, and ends before the dialog does. */
+function isInMenuAbove({ overlay }: OpenDialog, target: EventTarget | null): boolean {
+  const menu = target instanceof Element ? target.closest(".context-menu, .ectx-menu") : null;
+  return menu !== null && !overlay.contains(menu) && !menu.closest("[inert]");
+}
+
+function handleEscape(open: OpenDialog, event: KeyboardEvent): void {
+  const { closeOnEscape = true, canCloseOnEscape } = open.options;
+  if (!closeOnEscape || canCloseOnEscape?.() === false) return;
+  event.preventDefault();
+  event.stopPropagation();
+  // A key that is held down closes one dialog, not all of them.
+  if (!event.repeat) open.requestClose("escape");
+}
+
+function handleEnter({ options }: OpenDialog, event: KeyboardEvent): void {
+  const { enterActivatesPrimary, primaryAction } = options;
+  if (!enterActivatesPrimary || !primaryAction) return;
+  const usesEnter =
+    'textarea, button, a, summary, [contenteditable]:not([contenteditable="false"])';
+  if (event.target instanceof Element && event.target.closest(usesEnter)) return;
+  event.preventDefault();
+  if (!event.repeat) primaryAction.click();
+}
+
+/** For the Tab key: behind the last element comes the first one again. */
+export function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
+  const stops = focusableElements(dialog);
+  const focused = document.activeElement;
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  const isInside = dialog.contains(focused) && (focused !== dialog || !event.shiftKey);
+  if (isInside && focused !== edge && stops.length > 0) return;
+  event.preventDefault();
+  focusElement((event.shiftKey ? stops.at(-1) : stops[0]) ?? dialog, { byKey: true });
+}
+
+function handleBackdrop(event: MouseEvent): void {
+  const overlay = event.currentTarget as HTMLElement;
+  const open = findOpen(overlay);
+  if (event.target !== overlay || !open) return;
+  // The focus stays in the dialog.
+  if (open.dialog !== overlay) event.preventDefault();
+  if (open.options.closeOnBackdrop) open.requestClose("backdrop");
+}

@@ -1,0 +1,101 @@
+// Shows in the sidebar where the user is. Only the route decides that: a note that the editor still
+// holds behind another page is not marked.
+import { features } from "../features";
+import { setProjectSetting } from "../filesystem";
+import { wikiSetting } from "../live-config";
+import { d4ActiveFolderRelPath, setD4ActiveFolder } from "../sidebar";
+import { collapseGroups, els, expandGroups, state } from "../state";
+import { collectAllGroupRelPaths } from "../tree-groups";
+import { activeUiDesign } from "./render";
+import { currentSlug, shownNoteRelPath } from "./route";
+
+/** Every view calls this while it builds; the note page names its note. */
+export function setActiveNav(relPath: string | null = null): void {
+  if (relPath !== null) expandAncestorGroups(relPath);
+  const slug = relPath === null ? currentSlug() : "";
+  els.homeLink.classList.toggle("active", slug === "home");
+  els.incomingLink.classList.toggle("active", /^incoming($|\/|-draft\/)/.test(slug));
+  els.archiveLink.classList.toggle("active", slug === "archive");
+  els.knowledgeCareLink.classList.toggle("active", slug === "knowledge-care");
+  applyNavActiveClasses(relPath);
+  if (relPath === null) return;
+
+  scrollIntoTree(findInTree(".nav-link", relPath));
+  if (activeUiDesign() === "design4") {
+    document.body.classList.remove("d4-system-view");
+    setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
+    features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath, relPath);
+  }
+}
+
+/** The marks of the tree alone; the tree calls it after every drawing. */
+export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath()): void {
+  const ancestors = new Set(getAncestorPaths(relPath));
+  for (const row of els.navTree.querySelectorAll("[aria-current]")) markActiveRow(row, false);
+  for (const group of els.navTree.querySelectorAll(".nav-group.active-ancestor")) {
+    group.classList.remove("active-ancestor");
+  }
+  if (relPath === null) return;
+  features.navigation.buildNoteRow(relPath);
+  const row = findInTree(".nav-item-row", relPath);
+  if (row) markActiveRow(row, true);
+  for (const path of ancestors) findInTree(".nav-group", path)?.classList.add("active-ancestor");
+}
+
+/** A note's row, when the note is shown or is no longer. */
+export function markActiveRow(row: Element, isActive: boolean): void {
+  row.querySelector(".nav-link")?.classList.toggle("active", isActive);
+  if (isActive) row.setAttribute("aria-current", "page");
+  else row.removeAttribute("aria-current");
+}
+
+/** The folders above an entry, from the main category down to its parent. */
+export function getAncestorPaths(relPath: string | null): string[] {
+  const segments = relPath?.split("/") ?? [];
+  return segments.slice(1).map((_, index) => segments.slice(0, index + 1).join("/"));
+}
+
+export const expandAncestorGroups = (relPath: string): boolean =>
+  expandGroups(getAncestorPaths(relPath));
+
+export function revealCategoryInSidebar(categoryRelPath: string): void {
+  if (!categoryRelPath) return;
+  expandGroups([...getAncestorPaths(categoryRelPath), categoryRelPath]);
+  persistCollapsedGroups();
+  features.navigation.renderNavTree();
+  applyNavActiveClasses();
+  if (activeUiDesign() === "design4") {
+    setD4ActiveFolder(categoryRelPath);
+    features.navigation.renderD4NotesColumn(categoryRelPath);
+  }
+  const group = findInTree(".nav-group", categoryRelPath);
+  scrollIntoTree(group);
+  group?.focus({ preventScroll: true });
+}
+
+export function revealActiveNoteInSidebar(): void {
+  const relPath = shownNoteRelPath();
+  if (relPath === null) return;
+  expandAncestorGroups(relPath);
+  applyNavActiveClasses(relPath);
+  scrollIntoTree(findInTree(".nav-link", relPath));
+}
+
+export function collapseAllCategories(): void {
+  collapseGroups(collectAllGroupRelPaths(state.tree));
+  persistCollapsedGroups();
+  features.navigation.renderNavTree();
+  applyNavActiveClasses();
+}
+
+/** Only wikis that start as they were left remember what is collapsed. */
+export function persistCollapsedGroups(): void {
+  if (wikiSetting("categoryStartupBehavior") !== "restore") return;
+  setProjectSetting("savedCollapsedGroups", [...state.collapsedGroups]).catch(() => {});
+}
+
+const findInTree = (selector: string, relPath: string): HTMLElement | null =>
+  els.navTree.querySelector(`${selector}[data-relpath="${CSS.escape(relPath)}"]`);
+
+const scrollIntoTree = (entry: HTMLElement | null): void =>
+  entry?.scrollIntoView({ block: "nearest" });

@@ -1,0 +1,193 @@
+// Decides whether the current route may be left. It saves the open note, and asks before anything
+// unsaved is given up. What is given up stays in place until the route or the wiki really changes.
+import { vrelkaAPI } from "../../../bridge/page/api";
+import {
+  closeEditor,
+  getEditorGeneration,
+  getOpenNoteIdentity,
+  getSaveError,
+  isDirty,
+  isSameOpenNoteIdentity,
+  saveUntilClean,
+} from "../../../editor/page/editor";
+import { t } from "../../../i18n/page/i18n";
+import { showChoiceDialog, showConfirmDialog } from "../dialogs/dialog";
+import { entryPathMutation, isMissingEntryError, readableIpcErrorMessage } from "../entry-mutation";
+import { features } from "../features";
+import { findNode } from "../filesystem";
+import { storeTypedField } from "../focus";
+import { els, setIncomingNoteDraft, state } from "../state";
+import { shownDraft, shownDraftId } from "./route";
+
+interface LeaveOptions {
+  /** Whether the order that asked still belongs to what the page shows; false refuses. */
+  guard?: () => boolean;
+}
+
+const always = () => true;
+
+const unfinished = new Set<Promise<unknown>>();
+let activeLeaveCheck: Promise<boolean> | null = null;
+/** Set after the user agreed to lose work: whether that work is still exactly what is open. */
+let isGivenUp: (() => boolean) | null = null;
+
+let blockedQuitInProgress = false;
+
+/**
+ * For everything that leaves the page's work and can still be cancelled or fail afterwards: opening
+ * another wiki, creating a note. `leave` runs only when the route may be left, and answers whether
+ * it really was; if not, the work is where it was, and the next order to leave asks again.
+ */
+export async function leaveCurrentRoute(
+  leave: () => Promise<boolean>,
+  options: LeaveOptions = {},
+): Promise<boolean> {
+  if (!(await canLeaveCurrentRoute(options))) return false;
+  let left = false;
+  try {
+    left = await leave();
+  } finally {
+    if (!left) isGivenUp = null;
+  }
+  return left;
+}
+
+/** For work on the shown note that takes a while: leaving the note and closing the window wait for it. */
+export async function finishBeforeLeaving<Result>(work: Promise<Result>): Promise<Result> {
+  unfinished.add(work);
+  try {
+    return await work;
+  } finally {
+    unfinished.delete(work);
+  }
+}
+
+/** The check alone, for the router: it leaves at once or calls `keepWork`. */
+export async function canLeaveCurrentRoute({
+  guard = always,
+}: LeaveOptions = {}): Promise<boolean> {
+  storeTypedField(els.contentScroll);
+  await entryPathMutation;
+  await Promise.allSettled(unfinished);
+  while (activeLeaveCheck) {
+    if (!(await activeLeaveCheck) || !guard()) return false;
+    if (!holdsUnsavedNote()) return true;
+  }
+  activeLeaveCheck = checkLeaving(guard);
+  try {
+    return await activeLeaveCheck;
+  } finally {
+    activeLeaveCheck = null;
+  }
+}
+
+/** The route was not left after all. */
+export function keepWork(): void {
+  isGivenUp = null;
+}
+
+/** The route is being left: closes what the next view would not replace by itself. */
+export function releaseWork(): void {
+  const leavesDraft = shownDraft() !== null;
+  if (leavesDraft || isGivenUp?.()) closeEditor();
+  if (leavesDraft) setIncomingNoteDraft(null);
+  isGivenUp = null;
+}
+
+/** Whether something would be lost if the page were unloaded now. */
+export function holdsUnsavedWork(): boolean {
+  if (entryPathMutation || unfinished.size > 0) return true;
+  return (isDirty() || shownDraft()?.hasUnsavedChanges === true) && !isGivenUp?.();
+}
+
+function holdsUnsavedNote(): boolean {
+  return getOpenNoteIdentity() !== null && isDirty() && !isGivenUp?.();
+}
+
+async function checkLeaving(guard: () => boolean): Promise<boolean> {
+  if (!guard()) return false;
+  if (shownDraftId() !== null) return mayLeaveDraft();
+  if (!holdsUnsavedNote()) return true;
+  if (await saveUntilClean()) return true;
+  return guard() && resolveUnsavableOpenNote(guard);
+}
+
+async function mayLeaveDraft(): Promise<boolean> {
+  const draft = shownDraft();
+  if (!draft?.hasUnsavedChanges || isGivenUp?.()) return true;
+  const generation = getEditorGeneration();
+  const isSameDraft = () => shownDraft() === draft && getEditorGeneration() === generation;
+  const discard = await showConfirmDialog({
+    title: t("app.ed.leaveDraftTitle"),
+    message: t("app.ed.discardDraft"),
+    confirmLabel: t("app.ed.leaveDraftDiscard"),
+    cancelLabel: t("app.ed.leaveDraftStay"),
+    danger: true,
+  });
+  if (!discard || !isSameDraft()) return false;
+  isGivenUp = isSameDraft;
+  return true;
+}
+
+async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> {
+  const identity = getOpenNoteIdentity();
+  if (!identity || !isDirty()) return true;
+  const failure = getSaveError();
+  const isSameNote = () => isSameOpenNoteIdentity(getOpenNoteIdentity(), identity);
+  const choice = await showChoiceDialog({
+    title: t("app.ed.saveFailedTitle"),
+    message: t("app.ed.saveFailedBody", {
+      title: noteTitle(identity.relPath),
+      reason: readableIpcErrorMessage(failure) || t("app.ed.errorUnknown"),
+    }),
+    choices: [
+      { value: "cancel", label: t("app.ed.stayHere") },
+      { value: "discard", label: t("app.ed.discardChanges"), look: "danger" },
+      {
+        value: "save",
+        label: t(isMissingEntryError(failure) ? "app.ed.writeAgain" : "app.ed.saveAsCopy"),
+        look: "primary",
+      },
+    ],
+  });
+  if (choice === "cancel") return false;
+  if (choice === "save") {
+    if (!(await features.note.saveTextElsewhere())) return false;
+    if (!isDirty()) return true;
+  }
+  // The user decided about exactly this text: a rebuilt editor or newer changes were never asked for.
+  if (!isSameNote() || !guard()) return false;
+  isGivenUp = isSameNote;
+  return true;
+}
+
+function noteTitle(relPath: string): string {
+  const node = findNode(state.tree, relPath);
+  const title = node?.type === "note" ? node.frontmatter.title : null;
+  return title ? String(title) : (relPath.split("/").at(-1) ?? relPath).replace(/\.md$/, "");
+}
+
+export function guardUnloading(): void {
+  window.addEventListener("beforeunload", (event) => {
+    storeTypedField();
+    if (!holdsUnsavedWork()) return;
+    event.preventDefault();
+    event.returnValue = "";
+  });
+  vrelkaAPI.windowControls.onUnsavedChangesBlockedQuit(() => void resolveBlockedQuit());
+}
+
+/** The back end waits in its quitting state: it is told to go on or to stay. */
+async function resolveBlockedQuit(): Promise<void> {
+  if (blockedQuitInProgress) return;
+  blockedQuitInProgress = true;
+  try {
+    const closes = await leaveCurrentRoute(async () => {
+      await vrelkaAPI.windowControls.close();
+      return true;
+    });
+    if (!closes) await vrelkaAPI.windowControls.cancelQuit();
+  } finally {
+    blockedQuitInProgress = false;
+  }
+}

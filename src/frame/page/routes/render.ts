@@ -1,0 +1,107 @@
+// Draws the current route into the main window: prepares the frame, then calls the view that the
+// active design has for the route.
+import { getOpenRelPath } from "../../../editor/page/editor";
+import { resolveUiDesign, type UiDesign } from "../../../looks/common/ui-design";
+import { setFocusMode } from "../../../looks/page/theme";
+import { features, ROUTE_NAMES, type RouteName } from "../features";
+import { setProjectSetting } from "../filesystem";
+import { wikiSetting } from "../live-config";
+import { applyNoteDatesPlacement } from "../placements";
+import { closeSidebar, d4ActiveFolderRelPath } from "../sidebar";
+import { els, state } from "../state";
+import { setGlobalStatusRoute } from "../status-bar";
+import { currentSlug, renderedHash } from "./route";
+
+/** Counts the drawings. */
+export let renderSequence = 0;
+let drawnHash: string | null = null;
+
+export const activeUiDesign = (): UiDesign => resolveUiDesign(state.project.config?.uiDesign);
+
+/**
+ * A view takes this when it starts and calls it after every wait: once it answers false, a newer
+ * drawing has begun and the view must not touch the page any more.
+ */
+export function currentRender(): () => boolean {
+  const sequence = renderSequence;
+  return () => sequence === renderSequence;
+}
+
+/**
+ * Completes when the view is drawn, and only then can the user go on: a view adds what takes longer
+ * without being waited for.
+ */
+export async function render(): Promise<void> {
+  renderSequence += 1;
+  const isCurrent = currentRender();
+  const slug = currentSlug();
+  const design = activeUiDesign();
+  const route = findRoute(slug);
+  const showsNote = route?.name === "note/";
+  const isSystemView = route !== null && !showsNote;
+
+  prepareClassicViewTransition(slug);
+  const isSameRoute = drawnHash === renderedHash;
+  const offset = isSameRoute ? els.contentScroll.scrollTop : 0;
+  els.contentScroll.scrollTop = offset;
+  drawnHash = renderedHash;
+  setGlobalStatusRoute(slug);
+  // A notes column that was opened beside the view stays until the user goes elsewhere.
+  if (!isSameRoute) document.body.classList.toggle("d4-system-view", isSystemView);
+  const showsColumn = !document.body.classList.contains("d4-system-view");
+  features.navigation.updateSelectionBarPlacement();
+  if (design === "design4" && showsColumn && !showsNote) {
+    features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath);
+  }
+
+  await draw(route?.name ?? "home", route?.rest ?? "");
+  // A view that waits for its data is short for a moment, which moves a scrolled page to the top.
+  if (isCurrent() && els.contentScroll.scrollTop < offset) els.contentScroll.scrollTop = offset;
+}
+
+export function renderActiveIncoming(): Promise<void> {
+  return draw("incoming", "");
+}
+
+function findRoute(slug: string): { name: RouteName; rest: string } | null {
+  const end = slug.indexOf("/") + 1;
+  const prefix = end > 0 ? slug.slice(0, end) : slug;
+  const name = ROUTE_NAMES.find((one) => one === prefix);
+  return name ? { name, rest: slug.slice(name.length) } : null;
+}
+
+function draw(name: RouteName, rest: string): Promise<void> {
+  const views = features.views[name];
+  return (views[activeUiDesign()] ?? views.classic)(rest);
+}
+
+/** Runs before any new content is built, while the elements of the outgoing view are still there. */
+function prepareClassicViewTransition(slug: string): void {
+  rememberScrollPositions();
+  closeSidebar();
+  applyNoteDatesPlacement({ forceFallback: true });
+  els.topbarNoteDates.textContent = "";
+  if (!slug.startsWith("note/")) {
+    setFocusMode(false, {
+      editorEl: document.getElementById("editorContainer"),
+      focusButton: document.getElementById("btnFocusMode"),
+    });
+  }
+}
+
+function rememberScrollPositions(): void {
+  const relPath = getOpenRelPath();
+  const editor = document.querySelector("#editorContainer .cm-scroller");
+  const preview = document.getElementById("previewContainer");
+  if (relPath === null || !(editor || preview)) return;
+
+  const position = {
+    editor: Math.round(editor?.scrollTop ?? 0),
+    preview: Math.round(preview?.scrollTop ?? 0),
+  };
+  const positions = wikiSetting("noteScrollPositions");
+  const known = positions[relPath];
+  if (known?.editor === position.editor && known.preview === position.preview) return;
+  // Losing the place in a note is no reason to disturb anyone.
+  setProjectSetting("noteScrollPositions", { ...positions, [relPath]: position }).catch(() => {});
+}
