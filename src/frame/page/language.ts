@@ -2,7 +2,7 @@
 // engine fills the static texts; here is what depends on the state of the page.
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
-import { getLanguage, registerLanguagePacks } from "../../i18n/page/i18n";
+import { getLanguage, getSupportedLanguages, registerLanguagePacks } from "../../i18n/page/i18n";
 import { repaintBackupStatus } from "./backup-status";
 import { relabelUpdateStatus } from "./dialogs/update-toast";
 import { features } from "./features";
@@ -49,6 +49,9 @@ export function refreshLanguageDependentUi(): void {
 export function followLanguagePacks(): void {
   vrelkaAPI.i18n.onPacksChanged((packs) => {
     const { removedActive } = registerLanguagePacks(packs as PageLanguagePack[]);
+    const { isPack } = getSupportedLanguages().find(({ code }) => code === getLanguage()) ?? {};
+    // Every change of a plugin comes here, and a page in German or English is the same as before.
+    if (!removedActive && !isPack) return;
     updateDynamicI18nTexts();
     refreshLanguageDependentUi();
     if (removedActive) void storeGerman();
