@@ -336,6 +336,8 @@ export interface PlanAppliedInfo {
   total: number;
   /** Approved, and yet not carried out. */
   failed: number;
+  /** A new category alone, for example, leaves nothing to take back. */
+  canUndo: boolean;
   changed: { title: string; relPath: string; oldRelPath?: string }[];
 }
 

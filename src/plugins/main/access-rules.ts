@@ -67,10 +67,9 @@ export function createBlocker(rules: PluginAccessRules): (note: AccessDocument) 
   const tags = new Set(rules.tags.map(fold));
   const folders = foldFolders(rules);
   return (note) => {
-    const path = normalizePath(note.relPath);
-    if (path === null) return true;
-    const folded = fold(path);
-    if (notes.has(folded) || folders.blocks(folded, folded.split("/").slice(0, -1))) return true;
+    const place = placeOf(note);
+    if (!place) return true;
+    if (notes.has(place.folded) || folders.blocks(place.folded, place.folders)) return true;
     // Tags and categories of such a note are unknown.
     if (folders.names.size + tags.size > 0 && hasUnreadableFrontMatter(note)) return true;
     const { mainCategory, category, subCategory } = note;
@@ -119,8 +118,7 @@ export function isCategoryBlockedOrContainsBlocked(
   const inside = `${fold(normalizePath(path) ?? "")}/`;
   const isHidden = createBlocker(rules);
   return allNotes.some((note) => {
-    const notePath = normalizePath(note.relPath);
-    return notePath !== null && fold(notePath).startsWith(inside) && isHidden(note);
+    return placeOf(note)?.folded.startsWith(inside) && isHidden(note);
   });
 }
 
@@ -138,11 +136,10 @@ export function createPathIndex<Document extends AccessDocument>(
   const exact = new Map<string, Document>();
   const folded = new Map<string, Document | null>();
   for (const document of documents) {
-    const path = normalizePath(document.relPath);
-    if (path === null) continue;
-    if (!exact.has(path)) exact.set(path, document);
-    const key = fold(path);
-    folded.set(key, folded.has(key) ? null : document);
+    const place = placeOf(document);
+    if (!place) continue;
+    if (!exact.has(place.path)) exact.set(place.path, document);
+    folded.set(place.folded, folded.has(place.folded) ? null : document);
   }
   return {
     get(wanted) {
@@ -194,6 +191,27 @@ function foldFolders(rules: PluginAccessRules) {
       paths.some((rule) => path === rule || path.startsWith(`${rule}/`)) ||
       segments.some((segment) => names.has(segment)),
   };
+}
+
+interface Place {
+  path: string;
+  folded: string;
+  /** Folded too. */
+  folders: string[];
+}
+
+/** Documents are the same objects as before while their notes are unchanged. */
+const places = new WeakMap<AccessDocument, Place | null>();
+
+/** Null for a note whose path can't be checked. */
+function placeOf(note: AccessDocument): Place | null {
+  const known = places.get(note);
+  if (known !== undefined) return known;
+  const path = normalizePath(note.relPath);
+  const folded = fold(path ?? "");
+  const place = path === null ? null : { path, folded, folders: folded.split("/").slice(0, -1) };
+  places.set(note, place);
+  return place;
 }
 
 function fold(text: string): string {

@@ -254,6 +254,9 @@ export function createActivityStore({
 
     undo,
 
+    canUndoPlan: (planId: string): boolean =>
+      cleanActivity(read()).undo.some((entry) => entry.planId === planId),
+
     /** The newest change first, so that each finds its note where it left it. */
     undoPlan(planId: string, services: UndoServices): PlanUndoResult {
       const entries = cleanActivity(read()).undo.filter((entry) => entry.planId === planId);

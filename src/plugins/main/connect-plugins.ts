@@ -18,6 +18,7 @@ import { normalizeRules } from "./access-rules";
 import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
 import { type Approvals, consentDetail, createApprovals } from "./approvals";
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
+import { createDocumentReader } from "./document-reader";
 import { createPluginNoteCreator } from "./note-creator";
 import { packAccess } from "./pack-access";
 import { createPlanEngine } from "./plan-engine";
@@ -162,7 +163,7 @@ function createPluginSystem(
   const services: MethodServices = {
     getCurrentProject: () => shell.currentProject,
     getAppVersion: () => shell.version,
-    getSearchDocuments,
+    getSearchDocuments: createDocumentReader(),
     getAccessRules: readAccessRules,
     getPluginSettings: manager.getSettingValues,
     openNote: (relPath) => sendEvent(getMainWindow(), "plugins:openNote", { relPath }),

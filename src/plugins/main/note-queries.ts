@@ -28,9 +28,9 @@ export type PluginTask = Omit<TaskLine, "lineIndex"> & {
 export type NoteQueries = ReturnType<typeof createNoteQueries>;
 
 /** `visibleDocs` is asked after the parameters have been checked. */
-export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
+export function createNoteQueries(visibleDocs: () => Promise<SearchDocument[]>) {
   return {
-    search(params: unknown) {
+    async search(params: unknown) {
       const query = isRecord(params) ? params.query : undefined;
       if (typeof query !== "string" || query === "" || query.length > 200) {
         throw badRequest(tMain("err.pl.badQuery"));
@@ -38,7 +38,7 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       const limit = limitOption(optionsObject(params).limit, 8, MAX_SEARCH_RESULTS);
       const tokens = searchTokens(query);
       if (tokens.length === 0) return [];
-      const scored = visibleDocs().map((document) => {
+      const scored = (await visibleDocs()).map((document) => {
         const { title, tags, place } = foldedFields(document);
         const body = foldText(document.body);
         let score = 0;
@@ -59,10 +59,10 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       }));
     },
 
-    read(params: unknown) {
+    async read(params: unknown) {
       const path = isRecord(params) ? params.path : undefined;
       if (typeof path !== "string" || path.length > 500) throw badRequest(tMain("err.pl.badPath"));
-      const document = normalizePath(path) === null ? null : findByPath(visibleDocs(), path);
+      const document = normalizePath(path) === null ? null : findByPath(await visibleDocs(), path);
       if (!document) throw notFound();
       return {
         path: document.relPath,
@@ -74,29 +74,27 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       };
     },
 
-    list: () =>
-      visibleDocs()
-        .slice(0, MAX_LISTED_NOTES)
-        .map((document) => ({
-          path: document.relPath,
-          title: document.title,
-          category: document.category,
-          mainCategory: document.mainCategory,
-          categoryPath: document.categoryPath,
-          tags: textTags(document),
-          archived: document.archived === true,
-          created: isoText(document.created),
-          modified: isoText(document.modified),
-        })),
+    list: async () =>
+      (await visibleDocs()).slice(0, MAX_LISTED_NOTES).map((document) => ({
+        path: document.relPath,
+        title: document.title,
+        category: document.category,
+        mainCategory: document.mainCategory,
+        categoryPath: document.categoryPath,
+        tags: textTags(document),
+        archived: document.archived === true,
+        created: isoText(document.created),
+        modified: isoText(document.modified),
+      })),
 
-    getBacklinks(params: unknown) {
+    async getBacklinks(params: unknown) {
       const options = optionsObject(params);
       const limit = limitOption(options.limit, 20, 50);
       const message = tMain("err.pl.badPathOrTitle");
       const path = optionalText(options.path, 500, message);
       const title = optionalText(options.title, 500, message);
       if (!path && !title) throw badRequest(tMain("err.pl.needPathOrTitleKey"));
-      const documents = visibleDocs();
+      const documents = await visibleDocs();
       const wanted = foldTitle(title);
       const target = path
         ? findByPath(documents, path)
@@ -124,11 +122,11 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       return { target: { path: target.relPath, title: target.title }, backlinks };
     },
 
-    getBrokenLinks(params: unknown) {
+    async getBrokenLinks(params: unknown) {
       const options = optionsObject(params);
       const limit = limitOption(options.limit, 30, 100);
       const path = optionalText(options.path, 500, tMain("err.pl.badPath"));
-      const documents = visibleDocs();
+      const documents = await visibleDocs();
       const only = path ? findByPath(documents, path) : undefined;
       if (only === null) throw notFound();
       const known = new Set(documents.map(({ title }) => foldTitle(title)));
@@ -155,13 +153,13 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       return { brokenLinks };
     },
 
-    suggestLinkTargets(params: unknown) {
+    async suggestLinkTargets(params: unknown) {
       const options = optionsObject(params);
       const limit = limitOption(options.limit, 15, 50);
       const query = optionalText(options.query, 200, tMain("err.pl.badQuery"));
       const path = optionalText(options.path, 500, tMain("err.pl.badPath"));
       if (!query && !path) throw badRequest(tMain("err.pl.needQueryOrPath"));
-      const documents = visibleDocs();
+      const documents = await visibleDocs();
       const source = path ? findByPath(documents, path) : undefined;
       if (source === null) throw notFound();
       const candidates = documents.filter((document) => document !== source);
@@ -180,9 +178,9 @@ export function createNoteQueries(visibleDocs: () => SearchDocument[]) {
       };
     },
 
-    getTasks(): { tasks: PluginTask[]; truncated?: true } {
+    async getTasks(): Promise<{ tasks: PluginTask[]; truncated?: true }> {
       const tasks: PluginTask[] = [];
-      for (const document of visibleDocs()) {
+      for (const document of await visibleDocs()) {
         if (document.archived === true) continue;
         for (const { lineIndex, ...task } of tasksOf(document)) {
           if (tasks.length === MAX_TASKS) return { tasks, truncated: true };

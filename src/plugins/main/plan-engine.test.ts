@@ -93,8 +93,11 @@ test("what changed since the user saw it stays, the rest of the plan is carried 
   expect(applied).toMatchObject({
     applied: 1,
     failed: 1,
+    canUndo: true,
     changed: [{ relPath: "A/C/x.md", oldRelPath: "A/B/x.md" }],
   });
+  await propose({ type: "create-category", name: "D" });
+  expect(applied).toMatchObject({ applied: 1, canUndo: false });
 });
 
 test("a whole plan can be taken back, also when the application was closed in between", async () => {

@@ -241,8 +241,9 @@ export function createPlanEngine(services: PlanServices) {
         (!isLinkUpdate(item) || results.get(item.linkedFromIndex ?? -1)?.status === "applied"),
     );
     const failed = expected.length - applied;
+    const canUndo = activity.canUndoPlan(plan.planId);
     try {
-      services.onApplied?.({ ...plan, applied, total, failed, changed });
+      services.onApplied?.({ ...plan, applied, total, failed, canUndo, changed });
     } catch {
       // What was carried out stands, whoever hears of it.
     }

@@ -25,7 +25,7 @@ async function call(method: unknown, params?: unknown, pluginId = "my-plugin") {
     methods: createPluginMethods({
       getCurrentProject: () => ({ path: wiki.path, config: null }),
       getAppVersion: () => "2.9.3",
-      getSearchDocuments,
+      getSearchDocuments: async (path) => getSearchDocuments(path),
       getAccessRules: () => rules,
       ...services,
     }),

@@ -47,7 +47,7 @@ export interface MethodServices {
   getCurrentProject(): OpenProject | null | undefined;
   getAppVersion(): string;
   /** The documents are shared and never changed here. */
-  getSearchDocuments(projectPath: string): SearchDocument[];
+  getSearchDocuments(projectPath: string): Promise<SearchDocument[]>;
   getAccessRules?(projectPath: string): unknown;
   getPluginSettings?(pluginId: string): SettingValues;
   openNote?(relPath: string): void;
@@ -69,20 +69,20 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
   }
   /** Rules that can't be read end the call: no note is handed out on a guess. */
   const rulesOf = (path: string) => normalizeRules(services.getAccessRules?.(path));
-  const visibleDocs = () => {
+  const visibleDocs = async () => {
     const path = openPath();
-    const rules = rulesOf(path);
-    return filterVisible(services.getSearchDocuments(path), rules);
+    const documents = await services.getSearchDocuments(path);
+    return filterVisible(documents, rulesOf(path));
   };
   const queries = createNoteQueries(visibleDocs);
 
-  function getCurrent(params: unknown) {
+  async function getCurrent(params: unknown) {
     const note = normalizeCurrentNote(params);
     const path = services.getCurrentProject()?.path;
     if (path && services.getAccessRules) {
-      const rules = rulesOf(path);
       // The page knows neither the main category nor what a broken head hides.
-      const stored = findByPath(services.getSearchDocuments(path), note.path);
+      const stored = findByPath(await services.getSearchDocuments(path), note.path);
+      const rules = rulesOf(path);
       if (isBlocked({ ...note, relPath: note.path }, rules) || isBlocked(stored, rules)) {
         throw new PluginGateError("NOTE_BLOCKED", tMain("err.plan.noteBlocked"));
       }
@@ -90,7 +90,7 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     return note;
   }
 
-  function openNote(params: unknown) {
+  async function openNote(params: unknown) {
     const { path, title } = isRecord(params) ? params : {};
     const isGiven = (value: unknown): value is string =>
       typeof value === "string" && value.trim() !== "";
@@ -98,7 +98,7 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     if ([path, title].some((value) => isGiven(value) && value.length > 500)) {
       throw badRequest(tMain("err.pl.badPathOrTitle"));
     }
-    const documents = visibleDocs();
+    const documents = await visibleDocs();
     const found =
       (isGiven(path) && findByPath(documents, path.trim())) ||
       (isGiven(title) && findByTitle(documents, title));

@@ -66,7 +66,10 @@ export function extractTasks(body: string): TaskLine[] {
 function findTaskDue(text: string): { due: string | null; text: string } {
   const prefixed = PREFIXED.exec(text);
   const due = readDate(prefixed);
-  if (prefixed && due) return { due, text: text.replace(prefixed[0], " ") };
+  if (prefixed && due) {
+    const { 0: statement, index } = prefixed;
+    return { due, text: `${text.slice(0, index)} ${text.slice(index + statement.length)}` };
+  }
   return { due: readDate(FULL.exec(text)) ?? readDate(LEADING.exec(text)), text };
 }
 

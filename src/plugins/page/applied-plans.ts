@@ -19,7 +19,7 @@ import { showPluginNotice } from "./plugin-notice";
 type Changes = PlanAppliedInfo["changed"];
 
 export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
-  const { planId, applied, failed, changed } = info;
+  const { planId, applied, failed, canUndo, changed } = info;
   if (applied + failed === 0) return;
   followOpenNote(changed);
   await adoptStoredConfig();
@@ -28,9 +28,9 @@ export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const toast = showPluginNotice(
     describe(info),
     t(failed > 0 ? "app.plug.failedAria" : "app.plug.changedAria"),
-    applied > 0 ? undo : {},
+    canUndo ? undo : {},
   );
-  if (applied > 0) toast.dataset.undoToast = "1";
+  if (canUndo) toast.dataset.undoToast = "1";
 }
 
 /** The folders of a note, joined for reading. */
@@ -42,9 +42,10 @@ export function describeLocation(relPath = ""): string {
 function describe({ applied, failed, changed, pluginName }: PlanAppliedInfo): string {
   const plugin = pluginName || t("app.plug.pluginWord");
   const [first] = changed;
+  const isNote = /\.md$/i.test(first?.relPath ?? "");
   const done =
     applied === 1 && first
-      ? t("app.plug.changedOne", {
+      ? t(isNote ? "app.plug.changedOne" : "app.plug.changedCategory", {
           plugin,
           title: first.title,
           where: describeLocation(first.relPath),

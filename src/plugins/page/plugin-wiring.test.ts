@@ -156,12 +156,13 @@ test("the editor follows a note that a plan moved, there and back, and so do the
     applied: 1,
     total: 3,
     failed: 2,
+    canUndo: true,
     changed,
   });
   expect(session.getOpenRelPath()).toBe(moved);
   await vi.waitFor(() =>
     expect(toast()).toBe(
-      "Plugin „Tafel“ hat die Notiz „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden.",
+      "Plugin „Tafel“ hat die Kategorie „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden.",
     ),
   );
   expect(wikiSetting("wikiName")).toBe("Neu");

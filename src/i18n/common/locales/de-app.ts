@@ -716,6 +716,7 @@ export default {
       "Plugin „{name}“ hat nicht mehr geantwortet (abgestürzt oder hängt) und wurde beendet. Du kannst es einfach wieder öffnen.",
     pluginWord: "Plugin",
     changedOne: "Plugin „{plugin}“ hat die Notiz „{title}“ in „{where}“ geändert.",
+    changedCategory: "Plugin „{plugin}“ hat die Kategorie „{title}“ in „{where}“ geändert.",
     changedMany: "Plugin „{plugin}“ hat {count} geändert.",
     failedOne: "Eine freigegebene Änderung von Plugin „{plugin}“ konnte nicht ausgeführt werden.",
     failedMany:

@@ -702,6 +702,7 @@ export default {
       "Plugin “{name}” stopped responding (crashed or hung) and was closed. You can simply open it again.",
     pluginWord: "Plugin",
     changedOne: "Plugin “{plugin}” changed the note “{title}” in “{where}”.",
+    changedCategory: "Plugin “{plugin}” changed the category “{title}” in “{where}”.",
     changedMany: "Plugin “{plugin}” changed {count}.",
     failedOne: "One approved change of plugin “{plugin}” could not be carried out.",
     failedMany: "{count} approved changes of plugin “{plugin}” could not be carried out.",
