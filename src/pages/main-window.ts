@@ -1,4 +1,5 @@
 // The main window's composition root: hands the features to the frame and starts the page.
+
 import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { createChildViews } from "../desktop/page/child-views";
@@ -12,6 +13,7 @@ import { readNote, saveNote } from "../frame/page/filesystem";
 import { followLanguagePacks } from "../frame/page/language";
 import { followMenuEvents, wireAppMenu } from "../frame/page/menus/app-menu";
 import { offerCommands, wireCommandKeys } from "../frame/page/menus/commands";
+import { wireDropDowns } from "../frame/page/menus/drop-down";
 import { wireLanguageMenu } from "../frame/page/menus/language-menu";
 import { WINDOW_COMMANDS } from "../frame/page/menus/window-commands";
 import { refreshOnWindowFocus } from "../frame/page/refresh";
@@ -83,6 +85,7 @@ connectWindowDrag();
 wireTitleBar();
 wireAppMenu();
 wireLanguageMenu();
+wireDropDowns();
 wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();

@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { expect, it } from "vitest";
+import { wireDropDowns } from "./drop-down";
+
+it("keys open a field's list, reach an entry by its letter and choose it", async () => {
+  Element.prototype.getClientRects = () => [{}] as unknown as DOMRectList;
+  document.body.innerHTML =
+    "<select><option>Alle<option>Haus<option>Hof &amp; Garten<option>Zaun</select>";
+  const field = document.querySelector("select") as HTMLSelectElement;
+  const changes: string[] = [];
+  field.addEventListener("change", () => changes.push(field.value));
+  wireDropDowns();
+  field.value = "Haus";
+  field.focus();
+  const press = (key: string) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+  };
+
+  press("ArrowDown");
+  expect(document.activeElement?.textContent).toBe("Haus");
+  press("h");
+  press("Enter");
+  await Promise.resolve();
+  expect(document.querySelector("[role=menu]")).toBeNull();
+  expect(document.activeElement).toBe(field);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(changes).toEqual(["Hof & Garten"]);
+});
