@@ -53,6 +53,7 @@ export interface WindowOptions {
   /** Shown until the page paints, as "#rrggbb". */
   background: string;
   icon?: string;
+  /** The size of a window that can't be resized is in its page's pixels. */
   resizable?: boolean;
   /** Makes the window a modal child. */
   parent?: DesktopWindow;
@@ -83,6 +84,7 @@ export interface DesktopWindow {
   unmaximize(): void;
   setFullScreen(on: boolean): void;
   center(): void;
+  /** In the page's pixels, which the desktop's "large text" enlarges; never larger than the display. */
   setContentSize(width: number, height: number): void;
   /** The road of the close button: "close-request", then the page's unload guard, then "closed". */
   close(): void;

@@ -15,6 +15,7 @@ import type { HostOptions } from "../protocol";
 import { type ChildView, createChildView } from "./child-view";
 import type { HostPage } from "./page";
 import { tellPage } from "./relay-world";
+import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
 import { EDGE } from "./window-edges";
 
@@ -105,7 +106,13 @@ export function createChildViews(
     // Keys typed from now on are meant for the page.
     if (child.view.has_focus && (!insets || covered === "all")) page.view.grab_focus();
     if (shown && shown.child !== child) shown.child.view.hide();
-    shown = insets ? { child, insets, covered } : undefined;
+    shown = insets
+      ? {
+          child,
+          insets: toWindowPixels(insets),
+          covered: covered === "all" ? covered : covered.map(toWindowPixels),
+        }
+      : undefined;
     if (shown) drawApart();
     page.view.set_background_color(shown ? CLEAR : ground);
     child.view.set_visible(insets !== null);

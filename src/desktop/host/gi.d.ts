@@ -552,6 +552,8 @@ declare module "gi://Gtk?version=3.0" {
       static get_default(): Settings;
       gtk_theme_name: string | null;
       gtk_enable_animations: boolean;
+      /** Dots per inch, times 1024; below 0 where nobody set it. */
+      gtk_xft_dpi: number;
       gtk_application_prefer_dark_theme: boolean;
     }
     class PrintSettings {

@@ -30,8 +30,7 @@ export function findPressedItem(items: HostMenuItem[], event: Gdk.Event): HostMe
 export function popUpMenu(
   widget: Gtk.Widget,
   items: HostMenuItem[],
-  x: number,
-  y: number,
+  place: { x: number; y: number },
   choose: ChooseItem,
 ): void {
   const surface = widget.get_window();
@@ -39,7 +38,7 @@ export function popUpMenu(
   const menu = createMenu(items, choose);
   menu.attach_to_widget(widget, null);
   menu.connect("selection-done", () => menu.destroy());
-  const point = new Gdk.Rectangle({ x, y, width: 1, height: 1 });
+  const point = new Gdk.Rectangle({ ...place, width: 1, height: 1 });
   const { NORTH_WEST } = Gdk.Gravity;
   // The press that asked for the menu happened in the page.
   const trigger = Gdk.Event.new(Gdk.EventType.BUTTON_PRESS);

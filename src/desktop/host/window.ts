@@ -20,6 +20,7 @@ import { restrictPage } from "./page-rules";
 import { printToPdf } from "./print";
 import { tellPage } from "./relay-world";
 import { setSpellCheckLanguages } from "./spelling";
+import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
 import { type EmitWindowEvent, followWindowState } from "./window-state";
@@ -107,10 +108,21 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   function setSize(): void {
     const { minimumSize, bounds: wanted } = options;
     const size = wanted ?? minimumSize ?? { width: 800, height: 600 };
-    if (!resizable) fixSize(window, size.width, size.height);
-    else if (minimumSize) children.overlay.set_size_request(minimumSize.width, minimumSize.height);
-    window.set_default_size(size.width, size.height);
+    if (resizable) window.set_default_size(size.width, size.height);
+    else setContentSize(size.width, size.height);
+    if (minimumSize) children.overlay.set_size_request(minimumSize.width, minimumSize.height);
     if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
+  }
+
+  /** Made for its page: where the desktop's text is large, the window is large with it. */
+  function setContentSize(pageWidth: number, pageHeight: number): void {
+    const wanted = toWindowPixels({ width: pageWidth, height: pageHeight });
+    const area = workAreaOf(window);
+    const width = Math.min(wanted.width, area.width);
+    const height = Math.min(wanted.height, area.height);
+    if (!resizable) fixSize(window, width, height);
+    window.resize(width, height);
+    keepAboveEdge(window, height);
   }
 
   function followSignals(): void {
@@ -189,11 +201,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       unmaximize: () => window.unmaximize(),
       setFullScreen: (on) => (on ? window.fullscreen() : window.unfullscreen()),
       center: () => center(window),
-      setContentSize(width, height) {
-        if (!resizable) fixSize(window, width, height);
-        window.resize(width, height);
-        keepAboveEdge(window, height);
-      },
+      setContentSize,
       async close() {
         if (closing) return;
         closing = true;
@@ -223,7 +231,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       },
       setDeveloperTools: (open) =>
         open ? view.get_inspector().show() : view.get_inspector().close(),
-      popUpMenu: (items, x, y) => popUpMenu(view, items, x, y, parts.choose),
+      popUpMenu(items, x, y) {
+        popUpMenu(view, items, toWindowPixels({ x, y }), parts.choose);
+      },
       printToPdf: (path) => printToPdf(view, path),
       processId: () => webProcessOf(view),
       childPages: children.list,
@@ -279,7 +289,7 @@ function center(window: Gtk.Window): void {
     window.set_position(Gtk.WindowPosition.CENTER);
     return;
   }
-  const area = workAreaOf(surface);
+  const area = workAreaOf(window);
   const [width, height] = window.get_size();
   window.move(
     Math.round(area.x + (area.width - width) / 2),
@@ -291,12 +301,15 @@ function center(window: Gtk.Window): void {
 function keepAboveEdge(window: Gtk.Window, height: number): void {
   const surface = window.get_window();
   if (!surface || !window.get_visible()) return;
-  const area = workAreaOf(surface);
+  const area = workAreaOf(window);
   const [x, y] = window.get_position();
   const lowest = Math.max(area.y, area.y + area.height - height);
   if (y > lowest) window.move(x, lowest);
 }
 
-function workAreaOf(surface: Gdk.Window) {
-  return Gdk.Display.get_default().get_monitor_at_window(surface).get_workarea();
+function workAreaOf(window: Gtk.Window): Gdk.Rectangle {
+  const display = Gdk.Display.get_default();
+  const surface = window.get_window();
+  const monitor = surface ? display.get_monitor_at_window(surface) : display.get_monitor(0);
+  return monitor.get_workarea();
 }

@@ -10,6 +10,8 @@ import { requestQuit } from "./quit";
 import { liveWindow, type Shell } from "./shell";
 
 const PAGE = "wizard.html";
+/** In the page's pixels; the height follows the page. */
+export const WIZARD_SIZE = { width: 824, height: 600 };
 
 export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
   const { desktop, services } = shell;
@@ -17,7 +19,7 @@ export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
     page: PAGE,
     preload: `${shell.paths.scripts}/wizard-bridge.js`,
     title: "Vrelka-Wiki",
-    bounds: { width: 824, height: 600 },
+    bounds: WIZARD_SIZE,
     background: "#1A1B1D",
     icon: `${shell.paths.icons}/512x512.png`,
     resizable: false,

@@ -34,7 +34,7 @@ beforeEach(() => {
   setUserDataFolder(join(folder, "profile"));
   answers = [];
   options = {
-    desktop: { chooseFolder: async () => undefined, screens: () => [] },
+    desktop: { chooseFolder: async () => undefined },
     showBox: vi.fn(async () => answers.shift() ?? 1),
     getWizardWindow: () => wizard,
     getMainWindow: () => mainWindow,
@@ -200,12 +200,7 @@ test.each([
   [400, 600],
   [733.6, 734],
   ["high", 600],
-  [1500, 900],
-])("a page %o high gets a window of %i on a low display", (asked, height) => {
-  const screens = [
-    { x: 0, y: 0, width: 1000, height: 1200 },
-    { x: 1000, y: 0, width: 1000, height: 900 },
-  ];
-  const bounds = { x: 900, y: 100, width: 824, height: 600 };
-  expect(fittingHeight(asked, bounds, screens)).toBe(height);
+  [1500, 1000],
+])("a page %o high gets a window of %i", (asked, height) => {
+  expect(fittingHeight(asked)).toBe(height);
 });

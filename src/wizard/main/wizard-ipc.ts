@@ -7,9 +7,10 @@ import {
   fromAnyWindow,
   fromWizard,
 } from "../../bridge/main/registry";
-import type { Desktop, DesktopWindow, MessageOptions, Rectangle } from "../../desktop/desktop";
+import type { Desktop, DesktopWindow, MessageOptions } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { liveWindow, revealExistingWindow } from "../../shell/main/shell";
+import { WIZARD_SIZE } from "../../shell/main/wizard-window";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { normalizeKnownProjects } from "../../wiki/main/known-projects";
@@ -23,7 +24,7 @@ import { reviewForeignTargets } from "./foreign-targets";
 import { inspectProjectFolder } from "./inspect-folder";
 
 export interface WizardRequestOptions extends WizardServices {
-  desktop: Pick<Desktop, "chooseFolder" | "screens">;
+  desktop: Pick<Desktop, "chooseFolder">;
   /** Asks above a window; answers the index of the chosen button. */
   showBox: (parent: DesktopWindow | undefined, question: MessageOptions) => Promise<number>;
   getWizardWindow: () => DesktopWindow | undefined;
@@ -76,9 +77,7 @@ export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard
     "wizard:minimize": fromWizard([askingWindow], (window) => void window.minimize()),
     "wizard:close": fromWizard([askingWindow], (window) => void window.close()),
     "wizard:resizeToContent": fromWizard([askingWindow, anyValue], (window, height) => {
-      const { bounds } = window;
-      const fitting = fittingHeight(height, bounds, desktop.screens());
-      return void window.setContentSize(bounds.width, fitting);
+      return void window.setContentSize(WIZARD_SIZE.width, fittingHeight(height));
     }),
     "wizard:selectBackupFolder": fromWizard([], () =>
       chooseFolder(tMain("dialog.selectBackupTitle")),
@@ -121,16 +120,10 @@ function requireStillOpen(window: DesktopWindow): void {
   if (window.destroyed) throw new Error("IPC-Aufruf stammt nicht aus dem Einrichtungsfenster.");
 }
 
-/** As high as the page asks, but never higher than the display that the window is on. */
-export function fittingHeight(asked: unknown, bounds: Rectangle, screens: Rectangle[]): number {
-  const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
-  const screen = screens.find(
-    ({ x, y, width, height }) =>
-      middle.x >= x && middle.x < x + width && middle.y >= y && middle.y < y + height,
-  );
+/** As high as the page asks, within limits. */
+export function fittingHeight(asked: unknown): number {
   const height = Math.round(Number(asked)) || 0;
-  const wanted = Math.min(HEIGHT.most, Math.max(HEIGHT.least, height));
-  return Math.min(wanted, (screen ?? screens[0])?.height ?? wanted);
+  return Math.min(HEIGHT.most, Math.max(HEIGHT.least, height));
 }
 
 /** Two requests that open a wiki never mix, even while one of them waits for the user. */
