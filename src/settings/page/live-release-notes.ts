@@ -1,7 +1,9 @@
-// What is new in a version: as published, fetched once for each version while the page lives.
+// What is new in a version: the application's own notes at once, and as published when they can be had.
+// Those are fetched once for each version while the page lives.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { escapeHtml } from "../../editor/common/escape-html";
 import { getLanguage, t } from "../../i18n/page/i18n";
+import { getReleaseNotesForVersion, normalizeVersion } from "../../system/common/release-notes";
 import type { LiveReleaseNotes, ReleaseNotes } from "../../system/common/update-status";
 
 /** Drawing the section again must not ask again each time. */
@@ -11,8 +13,8 @@ const liveReleaseNotesCache = new Map<string, LiveReleaseNotes>();
 const liveReleaseNotesFailedAt = new Map<string, number>();
 
 export function releaseNotesHtml(version: string | null): string {
-  const notes = liveNotesFor(version);
-  if (!notes?.sections.length) {
+  const notes = notesFor(version);
+  if (!notes) {
     return `<p>${escapeHtml(t("settingsWin.updates.notesUnavailable"))}</p>`;
   }
   const sections = notes.sections.map(({ title, items }) => {
@@ -22,8 +24,7 @@ export function releaseNotesHtml(version: string | null): string {
   return (notes.intro && `<p>${escapeHtml(notes.intro)}</p>`) + sections.join("");
 }
 
-export const hasLiveReleaseNotes = (version: string | null): boolean =>
-  liveNotesFor(version) !== null;
+export const hasReleaseNotes = (version: string | null): boolean => notesFor(version) !== null;
 
 export function shouldTryLiveReleaseNotes(version: string | null): boolean {
   const key = normalizeVersion(version);
@@ -46,12 +47,9 @@ export async function loadLiveReleaseNotes(version: string | null): Promise<bool
   return true;
 }
 
-function normalizeVersion(version: string | null): string {
-  return (version ?? "").trim().replace(/^v/i, "");
-}
-
-function liveNotesFor(version: string | null): ReleaseNotes | null {
-  const notes = liveReleaseNotesCache.get(normalizeVersion(version));
-  if (!notes) return null;
-  return getLanguage() === "de" ? notes.de : (notes.en ?? notes.de);
+function notesFor(version: string | null): ReleaseNotes | null {
+  const key = normalizeVersion(version);
+  const live = liveReleaseNotesCache.get(key);
+  if (!live) return getReleaseNotesForVersion(key, getLanguage());
+  return getLanguage() === "de" ? live.de : (live.en ?? live.de);
 }

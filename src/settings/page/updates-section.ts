@@ -3,7 +3,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { UpdateSettings, UpdateStatus } from "../../system/common/update-status";
 import {
-  hasLiveReleaseNotes,
+  hasReleaseNotes,
   loadLiveReleaseNotes,
   releaseNotesHtml,
   shouldTryLiveReleaseNotes,
@@ -62,13 +62,16 @@ export const renderUpdatesSection: RenderSection = async (
     vrelkaAPI.getUpdateSettings(),
   ]);
   if (!isCurrent()) return;
-  const { currentVersion, releaseUrl } = status;
+  const { currentVersion, releaseUrl, updaterAvailable } = status;
+  const releases = releaseUrl
+    ? block(textAction("stOpenReleases", t("settingsWin.updates.openReleases")))
+    : "";
   const left =
     stateRow({ id: "stUpdateState", subMono: true, ...updateStateFor(status) }) +
-    behaviourGroup(settings, releaseUrl !== null) +
+    (updaterAvailable ? behaviourGroup(settings, releases) : releases) +
     feedbackLine("stUpdateFeedback");
   // Without notes, their card says where they are published.
-  const hasNotes = releaseUrl !== null || hasLiveReleaseNotes(currentVersion);
+  const hasNotes = releaseUrl !== null || hasReleaseNotes(currentVersion);
   el.innerHTML = hasNotes ? pane(left, notesGroup(currentVersion)) : pane(left);
 
   wireActions(el, context);
@@ -83,7 +86,8 @@ export const renderUpdatesSection: RenderSection = async (
     });
   }
 
-  if (!settings.checkOnStart || !shouldTryLiveReleaseNotes(currentVersion)) return;
+  const mayAsk = updaterAvailable && settings.checkOnStart;
+  if (!mayAsk || !shouldTryLiveReleaseNotes(currentVersion)) return;
   void loadLiveReleaseNotes(currentVersion).then(async (loaded) => {
     if (!loaded || !isCurrent()) return;
     const shown = find(el, "stReleaseNotes");
@@ -124,8 +128,9 @@ function updateStateFor(status: UpdateStatus): Omit<StateRow, "id"> {
       };
     case "downloaded":
       return { needsAction: true, title: t("settingsWin.updates.ready"), sub, action: install };
-    case "error":
-    case "unavailable": {
+    case "unavailable":
+      return { ...calm("settingsWin.updates.noUpdater"), sub: version };
+    case "error": {
       const retry = t("settingsWin.updates.retry");
       const again =
         errorType === "download" ? button1("stRetryDownload", retry) : button2("stCheckNow", retry);
@@ -144,11 +149,10 @@ function updateStateFor(status: UpdateStatus): Omit<StateRow, "id"> {
   }
 }
 
-function behaviourGroup(settings: UpdateSettings, hasReleases: boolean): string {
+function behaviourGroup(settings: UpdateSettings, releases: string): string {
   const switches = SWITCHES.map(({ id, setting, label, note }) =>
     row(t(label), t(note), toggle({ id, on: settings[setting], label: t(label) })),
   );
-  const releases = textAction("stOpenReleases", t("settingsWin.updates.openReleases"));
   return group(
     t("settingsWin.updates.groupBehaviour"),
     switches.join("") +
@@ -157,7 +161,7 @@ function behaviourGroup(settings: UpdateSettings, hasReleases: boolean): string 
         t("settingsWin.updates.confirmRestartNote"),
         stateWord(t("settingsWin.updates.alwaysOn")),
       ) +
-      (hasReleases ? block(releases) : ""),
+      releases,
   );
 }
 

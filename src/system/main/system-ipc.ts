@@ -11,6 +11,7 @@ import { writeAppState } from "../../wiki/main/app-state";
 import { getAutoStartSettings, setAutoStartSettings } from "./autostart";
 import { type Diagnostics, recordRendererError } from "./diagnostic-hooks";
 import { buildManualDiagnosticsRuntime, type RuntimeSources } from "./diagnostics-runtime";
+import { fetchReleaseNotes } from "./release-notes-remote";
 import { getUpdateSettings, type Updates } from "./update-lifecycle";
 
 /** The only keys of the application state that a page may write through here. */
@@ -66,7 +67,12 @@ function updateRequests(updates: Updates) {
     }),
     "app:downloadUpdate": fromMainWindow([], updates.startUpdateDownload),
     "app:installUpdateAndRestart": fromMainWindow([], updates.installUpdateAndRestart),
-    "app:getReleaseNotes": fromMainWindow([], () => null),
+    // Who wants no look for updates wants no other request either.
+    "app:getReleaseNotes": fromMainWindow([anyValue], (version) =>
+      updates.getUpdateStatusSnapshot().updaterAvailable && getUpdateSettings().checkOnStart
+        ? fetchReleaseNotes(String(version))
+        : null,
+    ),
     "app:getUpdateStatus": fromAnyWindow([], updates.getUpdateStatusSnapshot),
     "app:getUpdateSettings": fromMainWindow([], getUpdateSettings),
     "app:setUpdateSetting": fromMainWindow([anyValue, anyValue], (key, value) => {

@@ -66,6 +66,7 @@ export function createUpdates({ version, getShell }: UpdatesOptions): Updates {
 
   async function check(): Promise<void> {
     if (isBusy()) return;
+    const before = getUpdateStatusSnapshot();
     setUpdateStatus({ phase: "checking", ...NO_UPDATE_ERROR });
     try {
       const found = await findUpdate(version);
@@ -83,7 +84,7 @@ export function createUpdates({ version, getShell }: UpdatesOptions): Updates {
     } catch (error) {
       if (!isBusy()) {
         setUpdateStatus(
-          isCheckSilent ? { phase: "idle" } : { phase: "error", ...updateError(error, "check") },
+          isCheckSilent ? before : { phase: "error", ...updateError(error, "check") },
         );
       }
       throw error;

@@ -211,6 +211,7 @@ export default {
     installing: "Update wird installiert …",
     current: "Du verwendest die aktuelle Version",
     checkNow: "Jetzt suchen",
+    noUpdater: "Diese Installation aktualisiert sich nicht selbst",
     statusUnknown: "Der Update-Status konnte nicht ermittelt werden.",
     retry: "Erneut versuchen",
     notesTitle: "Neu in v{version}",

@@ -211,6 +211,7 @@ export default {
     installing: "Installing update …",
     current: "You are using the latest version",
     checkNow: "Check now",
+    noUpdater: "This installation does not update itself",
     statusUnknown: "The update status could not be determined.",
     retry: "Try again",
     notesTitle: "New in v{version}",
