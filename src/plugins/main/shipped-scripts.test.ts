@@ -101,3 +101,19 @@ test("plain text holds what a reader sees of a note, and its code as it is writt
   ];
   for (const [markdown, text] of cases) expect(plainText(markdown)).toBe(`${text}\n`);
 });
+
+test("an answer is read as simple blocks, also while it is still growing", () => {
+  const { readBlocks } = load("ollama-chat/answer.js", "readBlocks");
+  const cases = [
+    ["## Rosen ##\nrot\nweiß\n\ngelb", ["heading: Rosen", "text: rot+weiß", "text: gelb"]],
+    ["1. a\n   mehr\n\n2. b\n   - c\n\nEnde", ["list: 1. a/mehr+2. b+   - c", "text: Ende"]],
+    ["| A |\n|---|\n| 1 |\n---\n- a", ["table: | A |+|---|+| 1 |", "rule: ", "list: - a"]],
+    ["````\n# x\n```\n````\nText", ["code: # x+```", "text: Text"]],
+    ["So:\n```js\nlet a", ["text: So:", "code: let a"]],
+  ] as const;
+  for (const [markdown, expected] of cases) {
+    const blocks: { kind: string; lines: string[] }[] = readBlocks(markdown);
+    const found = blocks.map(({ kind, lines }) => `${kind}: ${lines.join("+")}`);
+    expect(found.map((one) => one.replaceAll("\n", "/"))).toEqual(expected);
+  }
+});

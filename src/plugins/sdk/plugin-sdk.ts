@@ -190,7 +190,8 @@ function openStream(url: unknown, options: unknown, onEvent: unknown): Promise<u
   });
 }
 
-document.addEventListener("keydown", (event) => {
+// Outside the document, so that the page has had its say about the key.
+window.addEventListener("keydown", (event) => {
   if (event.defaultPrevented) return;
   const isPalette =
     (event.ctrlKey || event.metaKey) && event.shiftKey && event.key.toLowerCase() === "p";

@@ -1,0 +1,70 @@
+const DICT = {
+  "de": {
+    "model": "Modell",
+    "noModel": "Kein Modell",
+    "newChat": "Neues Gespräch",
+    "conversation": "Gespräch",
+    "welcome": "Frag etwas, oder gib die offene Notiz mit und lass sie zusammenfassen.",
+    "private": "Das Gespräch bleibt auf diesem Rechner.",
+    "bringBack": "Letztes Gespräch zurückholen",
+    "start": "Starte Ollama auf diesem Rechner, dann geht es hier von selbst weiter.",
+    "loadModel":
+      "Ollama läuft, hat aber noch kein Modell. Lade dort eines herunter, dann geht es hier weiter.",
+    "question": "Deine Frage",
+    "questionHint": "Frage …",
+    "selectionHint": "Was soll mit dem Text geschehen?",
+    "dropSelection": "Text nicht mitgeben",
+    "withNote": "Offene Notiz mitgeben",
+    "send": "Senden",
+    "stop": "Anhalten",
+    "keys": "Enter senden · Umschalt+Enter neue Zeile · Esc anhalten",
+    "you": "Du",
+    "noteGiven": "mit „{note}“",
+    "selectionGiven": "mit Text aus einer Notiz",
+    "noteForModel": "Notiz „{note}“:",
+    "selectionForModel": "Text:",
+    "thinking": "Denkt nach …",
+    "stopped": "Angehalten.",
+    "cut": "Die Antwort ist unvollständig.",
+    "toNote": "Als neue Notiz",
+    "tooLong":
+      "Das ist zu viel Text für eine Frage. Markiere den Teil, um den es geht, und sende ihn aus dem Menü des Editors hierher.",
+    "refused": "Ollama meldet: {message}",
+    "strange":
+      "Die Antwort war nicht zu lesen. Läuft auf diesem Rechner statt Ollama etwas anderes?"
+  },
+  "en": {
+    "model": "Model",
+    "noModel": "No model",
+    "newChat": "New conversation",
+    "conversation": "Conversation",
+    "welcome": "Ask something, or include the open note and have it summed up.",
+    "private": "The conversation stays on this computer.",
+    "bringBack": "Bring back the last conversation",
+    "start": "Start Ollama on this computer, and things will go on here by themselves.",
+    "loadModel":
+      "Ollama is running but has no model yet. Download one there, and things will go on here.",
+    "question": "Your question",
+    "questionHint": "Question …",
+    "selectionHint": "What is to be done with the text?",
+    "dropSelection": "Leave the text out",
+    "withNote": "Include the open note",
+    "send": "Send",
+    "stop": "Stop",
+    "keys": "Enter send · Shift+Enter new line · Esc stop",
+    "you": "You",
+    "noteGiven": "with “{note}”",
+    "selectionGiven": "with text from a note",
+    "noteForModel": "Note “{note}”:",
+    "selectionForModel": "Text:",
+    "thinking": "Thinking …",
+    "stopped": "Stopped.",
+    "cut": "The answer is incomplete.",
+    "toNote": "As a new note",
+    "tooLong":
+      "That is too much text for one question. Select the part that matters and send it here from the editor's menu.",
+    "refused": "Ollama says: {message}",
+    "strange":
+      "The answer couldn't be read. Is something other than Ollama running on this computer?"
+  }
+};
