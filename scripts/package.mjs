@@ -78,7 +78,10 @@ async function writeContent(content, version) {
   await cp(process.execPath, join(content, "node"));
   run("strip", join(content, "node"));
   await writeLicences(join(content, "licences"));
-  await cp(join(root, "assets/icons/256x256.png"), join(content, "vrelka-wiki.png"));
+  // The second name is where file managers look for the picture of the file.
+  for (const name of ["vrelka-wiki.png", ".DirIcon"]) {
+    await cp(join(root, "assets/icons/256x256.png"), join(content, name));
+  }
   await writeFile(join(content, "vrelka-wiki.desktop"), launcher(version));
   const start = '#!/bin/sh\nexec "$APPDIR/node" "$APPDIR/bin/vrelka-wiki" "$@"\n';
   await writeFile(join(content, "AppRun"), start, { mode: 0o755 });
@@ -156,7 +159,9 @@ if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) 
   const { build } = await import("./build.mjs");
   await build();
   const { version, updateKey } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
-  const file = await packApplication({ version, folder: join(root, "release") });
+  const { VRELKA_VERSION = version, VRELKA_UPDATE_KEY = updateKey } = process.env;
+  const folder = join(root, "release");
+  const file = await packApplication({ version: VRELKA_VERSION, folder });
   console.log(`Gepackt: ${file}`);
-  await signRelease(file, updateKey);
+  await signRelease(file, VRELKA_UPDATE_KEY);
 }

@@ -7,12 +7,14 @@
 #include <ftw.h>
 #include <limits.h>
 #include <poll.h>
+#include <spawn.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 #include <squashfuse/squashfuse.h>
 
@@ -21,6 +23,7 @@ static char folder[PATH_MAX];
 static int unpack(const char *self, const char *place);
 static void remove_after(int application);
 static void remove_folder(void);
+static void show(char *text);
 
 int main(int argc, char **argv) {
   (void)argc;
@@ -35,7 +38,7 @@ int main(int argc, char **argv) {
   int application = syscall(SYS_pidfd_open, getpid(), 0);
   if (!unpacked || application < 0) {
     if (unpacked) remove_folder();
-    fputs("Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.\n", stderr);
+    show("Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.");
     return 1;
   }
   if (fork() == 0) remove_after(application);
@@ -48,6 +51,18 @@ int main(int argc, char **argv) {
   snprintf(start, sizeof start, "%s/AppRun", folder);
   execv(start, argv);
   return perror(start), 1;
+}
+
+// After a double click nobody sees the console.
+static void show(char *text) {
+  fprintf(stderr, "%s\n", text);
+  char *programs[][5] = {{"zenity", "--error", "--text", text}, {"kdialog", "--error", text}, {"xmessage", text}};
+  for (int program = 0; program < 3; program++) {
+    pid_t child;
+    if (posix_spawnp(&child, programs[program][0], NULL, NULL, programs[program], environ)) continue;
+    waitpid(child, NULL, 0);
+    return;
+  }
 }
 
 static size_t end_of_program(const char *self) {

@@ -112,8 +112,7 @@ test("each browser with settings of its own learns how to start the native host"
       ),
     );
 
-  const mount = join(path, "it's");
-  registerNativeHost({ ...host, env: { ...options.env, APPIMAGE: executable, APPDIR: mount } });
+  registerNativeHost({ ...host, env: { ...options.env, APPIMAGE: executable } });
   const manifest = manifestIn(".config/chromium");
   expect(manifest.allowed_origins).toEqual(["chrome-extension://abc/"]);
   const run = (program: string) => execFileSync(program, ["origin"], { encoding: "utf8" });
@@ -123,7 +122,6 @@ test("each browser with settings of its own learns how to start the native host"
   expect(readFileSync(sandboxed.path, "utf8")).toContain(`'--host' '${manifest.path}'`);
   expect(existsSync(join(path, ".config/vivaldi"))).toBe(false);
 
-  // A terminal that is itself an AppImage.
-  registerNativeHost({ ...host, env: { ...options.env, APPIMAGE: executable, APPDIR: "/usr" } });
+  registerNativeHost(host);
   expect(readFileSync(manifest.path, "utf8")).toContain(`exec '${process.execPath}' '`);
 });

@@ -1,7 +1,7 @@
 // Tells browsers which program their extension may speak to. A browser starts it with an environment of
 // its own, so a small script names every path in full; each start of the application renews it.
-import { chmodSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
-import { dirname, isAbsolute, join, relative } from "node:path";
+import { chmodSync, mkdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { messageOf } from "../../shell/main/shell";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isFolder } from "../../wiki/main/known-projects";
@@ -63,18 +63,10 @@ function registerAt(place: BrowserPlace, hostScript: string, extensionId: string
   writeIfChanged(manifestPath, `${JSON.stringify(manifest, null, 2)}\n`, 0o644);
 }
 
-/**
- * The mount of an AppImage ends with the application, the file itself stays. A terminal hands the
- * settings of its own AppImage down to everything that is started in it.
- */
+/** What an AppImage has unpacked ends with the application, the file itself stays. */
 function applicationCommand({ env, executable }: NativeHostOptions): string[] {
-  const { APPIMAGE: appImage = "", APPDIR: mount = "" } = env;
-  const isOwn = isAbsolute(appImage) && isFolder(mount) && isInside(mount, executable);
-  return isOwn ? [appImage] : [process.execPath, executable];
+  return env.APPIMAGE ? [env.APPIMAGE] : [process.execPath, executable];
 }
-
-const isInside = (folder: string, file: string): boolean =>
-  !relative(realpathSync(folder), realpathSync(file)).startsWith("..");
 
 function writeScript(path: string, command: readonly string[]): void {
   const words = command.map((word) => `'${word.replaceAll("'", "'\\''")}'`).join(" ");

@@ -15,6 +15,7 @@ import {
   syncAppImageDesktopIntegration,
   updateDesktopExecLine,
 } from "./appimage-desktop";
+import { forgetForeignAppImage } from "./installation-facts";
 
 let folder: string;
 const inFolder = (name: string) => join(folder, name);
@@ -87,4 +88,13 @@ it("leads the old name and the lasting one to the new file, and replaces no file
   ensure();
   expect(read("Vrelka-Wiki.AppImage")).toBe("file");
   expect(ensureAppImageCompatibilitySymlink({ newAppImagePath: "x" }).symlinksCreated).toEqual([]);
+});
+
+it("takes no other program's AppImage for its own", () => {
+  symlinkSync(folder, `${folder}-link`);
+  const env = (APPDIR: string) => ({ APPIMAGE: "/a/x.AppImage", APPDIR });
+  const [own, foreign] = [env(`${folder}-link`), env("/usr")];
+  for (const one of [own, foreign]) forgetForeignAppImage(folder, one);
+  unlinkSync(`${folder}-link`);
+  expect([own.APPIMAGE, foreign.APPIMAGE]).toEqual(["/a/x.AppImage", undefined]);
 });

@@ -3,6 +3,8 @@
 import { spawn } from "node:child_process";
 import { createHash, createPublicKey, verify } from "node:crypto";
 import {
+  accessSync,
+  constants,
   createReadStream,
   createWriteStream,
   existsSync,
@@ -40,6 +42,11 @@ const UNFINISHED = /^\.Vrelka-Wiki-[\d.]+-\w+\.AppImage\.part$/;
 /** Why this run can't update itself; null when it can. */
 export function findObstacle(appImage = process.env.APPIMAGE): string | null {
   if (!appImage) return "Nur die AppImage-Datei aktualisiert sich selbst.";
+  try {
+    accessSync(dirname(appImage), constants.W_OK);
+  } catch {
+    return "Die AppImage-Datei liegt in einem Ordner, in den nicht geschrieben werden darf.";
+  }
   if (!getReleaseFeed("latest")) return "Dieser Build nennt keinen Ort für Updates.";
   if (!APPLICATION_UPDATE_KEY) return "Dieser Build nennt keinen Schlüssel für Updates.";
   return null;

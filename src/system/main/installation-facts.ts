@@ -1,5 +1,5 @@
 // Names the operating system and the kind of installation, as reports tell them.
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { release, type } from "node:os";
 
 export function readOperatingSystemLabel(): string {
@@ -9,7 +9,8 @@ export function readOperatingSystemLabel(): string {
 
 /** A terminal hands the settings of its own AppImage down to everything that is started in it. */
 export function forgetForeignAppImage(applicationFolder: string, env = process.env): void {
-  if (env.APPDIR && applicationFolder === env.APPDIR) return;
+  const { APPDIR: folder = "" } = env;
+  if (existsSync(folder) && realpathSync(folder) === realpathSync(applicationFolder)) return;
   delete env.APPIMAGE;
   delete env.APPDIR;
 }
