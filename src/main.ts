@@ -17,8 +17,10 @@ import { describeFailure } from "./i18n/main/system-errors";
 import { INSTALL_SWITCH } from "./inbox/main/browser-setup";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
+import { noteRequests } from "./note/main/note-requests";
+import { overviewRequests } from "./overview/main/overview-requests";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
-import { searchRequests } from "./search/main/search-requests";
+import { prepareSearch, searchRequests } from "./search/main/search-requests";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
@@ -193,6 +195,7 @@ function startFeatures(
       ...filesystemRequests({
         requireOpenWiki: () => requireOpenWiki(shell.currentProject),
         onProjectConfigLoaded,
+        onTreeListed: prepareSearch,
         runExclusiveSyncMutation,
         openFolder: (path) => shell.desktop.openPath(path),
       }),
@@ -218,6 +221,8 @@ function startFeatures(
     plugins: () => plugins.requests(onProjectConfigLoaded),
     looks: packs.requests,
     search: () => searchRequests,
+    note: () => noteRequests,
+    overview: () => overviewRequests,
     settings: () =>
       settingsRequests({
         desktop: shell.desktop,

@@ -4,6 +4,8 @@ import type { BackupEvents, BackupRequests } from "../../backup/common/channels"
 import type { I18nRequests } from "../../i18n/common/channels";
 import type { InboxEvents, InboxRequests } from "../../inbox/common/channels";
 import type { LooksEvents, LooksRequests } from "../../looks/common/channels";
+import type { NoteRequests } from "../../note/common/channels";
+import type { OverviewRequests } from "../../overview/common/channels";
 import type { PluginsEvents, PluginsRequests } from "../../plugins/common/channels";
 import type { SearchRequests } from "../../search/common/channels";
 import type { SettingsRequests } from "../../settings/common/channels";
@@ -18,6 +20,8 @@ export interface RequestsByFeature {
   i18n: I18nRequests;
   inbox: InboxRequests;
   looks: LooksRequests;
+  note: NoteRequests;
+  overview: OverviewRequests;
   plugins: PluginsRequests;
   search: SearchRequests;
   settings: SettingsRequests;

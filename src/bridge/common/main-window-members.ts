@@ -131,6 +131,15 @@ export const MAIN_WINDOW_MEMBERS = {
     delete: request("incoming:delete", 1),
     onCreated: subscription("incoming:created"),
   },
+  texts: {
+    findLinkingNotes: request("note:findLinkingNotes", 3),
+    suggestNotes: request("note:suggestNotes", 3),
+    findCareIssues: request("overview:findCareIssues", 1),
+    countCareIssues: request("overview:countCareIssues", 1),
+    countLinks: request("overview:countLinks", 1),
+    countWords: request("overview:countWords", 1),
+    readExcerpts: request("overview:readExcerpts", 2),
+  },
   search: {
     rebuildIndex: request("search:rebuildIndex", 1),
     searchWithDetails: request("search:searchWithDetails", 3),

@@ -69,20 +69,6 @@ export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
   });
 }
 
-/** As `inTurns`, but ends with nothing as soon as nobody wants the result any more. */
-export function inTurnsWhile<Result>(
-  isWanted: () => boolean,
-  steps: Steps<Result>,
-): Promise<Result | undefined> {
-  function* whileWanted(): Steps<Result | undefined> {
-    for (let step = steps.next(); isWanted(); step = steps.next()) {
-      if (step.done) return step.value;
-      yield;
-    }
-  }
-  return inTurns(whileWanted());
-}
-
 function planTurn(): void {
   if (isTurnPlanned || underWay.length === 0) return;
   isTurnPlanned = true;

@@ -3,7 +3,7 @@
 import type { UiDesign } from "../../looks/common/ui-design";
 import type { ActivityListEntry, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
-import type { NoteNode, SearchDocument } from "../../wiki/common/records";
+import type { NoteNode } from "../../wiki/common/records";
 
 /**
  * Draws a route into the content area and completes when it is drawn or was overtaken. `rest` is what
@@ -63,7 +63,7 @@ export interface NavigationFeatures {
   applySidebarWidth(px: number): number;
   applyD4NotesColumnWidth(px: number): number;
   loadIncomingWithSidebarCount(): Promise<unknown[]>;
-  updateKnowledgeCareSidebarCount(notes?: NoteNode[]): Promise<void>;
+  updateKnowledgeCareSidebarCount(): Promise<void>;
 
   isSelectionMode(): boolean;
   isNoteSelected(relPath: string): boolean;
@@ -132,8 +132,8 @@ export interface OverviewFeatures {
   lastEditedNote(): NoteNode | null;
   /** The notes behind the quick-access keys, at most four. */
   quickAccessNotes(): NoteNode[];
-  /** Broken wiki links, notes without tags and empty notes; in a large wiki over several frames. */
-  countKnowledgeCareIssues(notes: NoteNode[], documents: SearchDocument[]): Promise<number>;
+  /** Broken wiki links, notes without tags and empty notes. */
+  countKnowledgeCareIssues(): Promise<number>;
   /** Every change of many notes makes a backup first, and goes no further without one. */
   runBackupBeforeTagBatch(): Promise<{ ok: true } | { ok: false; message: string }>;
 }

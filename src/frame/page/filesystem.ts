@@ -1,61 +1,23 @@
-// Every request of the page that concerns the wiki's files. Besides forwarding, it keeps the search
-// documents of one data revision and hands on each configuration that a request has saved.
+// Every request of the page that concerns the wiki's files. Besides forwarding, it counts the states of
+// the notes and hands on each configuration that a request has saved.
+
 import { vrelkaAPI } from "../../bridge/page/api";
-import type { NoteNode, ProjectConfig, SearchDocument, TreeNode } from "../../wiki/common/records";
+import type { NoteNode, ProjectConfig, TreeNode } from "../../wiki/common/records";
 import { adoptConfig } from "./live-config";
 
 type Fs = typeof vrelkaAPI.fs;
 
 const CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
 export const NOTE_CONFLICT = "NOTE_CONFLICT";
-const FIRST_REVISION = Date.now();
 
-/** Counts the states of the wiki's notes; nothing is kept before the first bump. */
-let searchDocsRevision: number | null = null;
-let cachedSearchDocs: { revision: number; documents: SearchDocument[] } | null = null;
-let inFlightSearchDocs: { revision: number | null; answer: Promise<SearchDocument[]> } | null =
-  null;
+/** Counts the states of the wiki's notes. A page that is loaded anew goes on above the last one. */
+let revision = Date.now();
 
-/** All views of one revision share one request: the answer holds the text of every note. */
-export function getSearchDocuments(): Promise<SearchDocument[]> {
-  const revision = searchDocsRevision;
-  if (cachedSearchDocs && cachedSearchDocs.revision === revision) {
-    return Promise.resolve(cachedSearchDocs.documents);
-  }
-  if (inFlightSearchDocs?.revision === revision) return inFlightSearchDocs.answer;
+/** Names the present state to the back end, which looks through the texts once for each. */
+export const textsRevision = (): number => revision;
 
-  const answer = vrelkaAPI.fs
-    .getSearchDocuments()
-    .finally(() => {
-      if (inFlightSearchDocs?.answer === answer) inFlightSearchDocs = null;
-    })
-    .then((documents) => {
-      if (revision !== null && revision === searchDocsRevision) {
-        cachedSearchDocs = { revision, documents };
-      }
-      return documents;
-    });
-  inFlightSearchDocs = { revision, answer };
-  return answer;
-}
-
-/** Names the state of the notes to the back end; a page that is loaded anew goes on above. */
-export const textsRevision = (): number => FIRST_REVISION + (searchDocsRevision ?? 0);
-
-export function bumpSearchDocumentsRevision(): number {
-  searchDocsRevision = (searchDocsRevision ?? 0) + 1;
-  forgetSearchDocuments();
-  return searchDocsRevision;
-}
-
-export function invalidateSearchDocumentsCache(): void {
-  if (searchDocsRevision === null) forgetSearchDocuments();
-  else bumpSearchDocumentsRevision();
-}
-
-function forgetSearchDocuments(): void {
-  cachedSearchDocs = null;
-  inFlightSearchDocs = null;
+export function bumpTextsRevision(): void {
+  revision += 1;
 }
 
 export const getTree = forward("listTree");
@@ -133,11 +95,11 @@ function forward<Member extends keyof Fs>(member: Member): Fs[Member] {
   return ((...given) => (vrelkaAPI.fs[member] as Send)(...given)) as Send as Fs[Member];
 }
 
-/** Drops the documents before the request too, so that a view drawn meanwhile asks again. */
+/** Counts before the request too, so that a view drawn meanwhile asks again. */
 function creating<Member extends keyof Fs>(member: Member): Fs[Member] {
   const send = changing(member) as Send;
   return ((...given) => {
-    invalidateSearchDocumentsCache();
+    bumpTextsRevision();
     return send(...given);
   }) as Send as Fs[Member];
 }
@@ -146,7 +108,7 @@ function changing<Member extends keyof Fs>(member: Member): Fs[Member] {
   const send = forward(member) as Send;
   return (async (...given) => {
     const result = await send(...given);
-    invalidateSearchDocumentsCache();
+    bumpTextsRevision();
     return result;
   }) as Send as Fs[Member];
 }

@@ -1,8 +1,7 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
 import { isDirty, saveUntilClean } from "../../editor/page/editor";
-import type { NoteNode } from "../../wiki/common/records";
 import { features } from "./features";
-import { bumpSearchDocumentsRevision, getTrash, getTree } from "./filesystem";
+import { bumpTextsRevision, getTrash, getTree } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { isPageLocked } from "./page-lock";
 import { activeUiDesign, render } from "./routes/render";
@@ -23,7 +22,7 @@ let focusRefreshInFlight = false;
 
 /** Completes when the view is drawn; the search index and the counts follow by themselves. */
 export async function refreshAll(): Promise<void> {
-  bumpSearchDocumentsRevision();
+  bumpTextsRevision();
   setTree(await getTree());
   // The back end prepares the search while the page draws.
   void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
@@ -66,10 +65,10 @@ export async function refreshAfterSave(): Promise<void> {
   }
 }
 
-export function scheduleKnowledgeCareSidebarCount(notes: NoteNode[]): void {
+export function scheduleKnowledgeCareSidebarCount(): void {
   clearTimeout(knowledgeCareCountTimer);
   knowledgeCareCountTimer = setTimeout(
-    () => void features.navigation.updateKnowledgeCareSidebarCount(notes),
+    () => void features.navigation.updateKnowledgeCareSidebarCount(),
     KNOWLEDGE_CARE_DELAY,
   );
 }
@@ -124,7 +123,7 @@ export function refreshOnWindowFocus(): void {
 function scheduleSearchIndexRefresh(): void {
   clearTimeout(searchIndexRefreshTimer);
   searchIndexRefreshTimer = setTimeout(() => {
-    bumpSearchDocumentsRevision();
+    bumpTextsRevision();
     void refreshSearchIndex(
       "[Vrelka Wiki] Such-Index konnte nach dem Speichern nicht aktualisiert werden",
     );

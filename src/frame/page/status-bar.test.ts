@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
+import { countText } from "../../editor/common/markdown-text";
 import type { NoteNode } from "../../wiki/common/records";
-import { countText } from "./markdown-text";
 import { els } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor, setGlobalStatusRoute } from "./status-bar";
 import { connectFeatures } from "./test-features";

@@ -1,9 +1,10 @@
 // The status bar along the bottom edge. The route chooses which of its items show; synchronisation,
 // backup and updates fill theirs by themselves.
+
+import type { TextCounts } from "../../editor/common/markdown-text";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import { element } from "./element";
 import { features } from "./features";
-import type { TextCounts } from "./markdown-text";
 import { currentSlug } from "./routes/route";
 import { els } from "./state";
 

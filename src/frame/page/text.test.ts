@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import { friendlyBackupErrorText } from "./backup-status";
 import {
   compactRelativeTime,
@@ -7,7 +8,6 @@ import {
   formatDateTime,
   formatRelativeTime,
 } from "./format";
-import { stripMarkdownSyntax } from "./markdown-text";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 4, 20, 12, 0) });

@@ -1,6 +1,7 @@
 // What every page with an editor beside a preview is made of: the panes, the buttons that choose between
 // them, and the figures in the foot. Editor and view mode find the elements by their ids.
 import { Columns2, Eye, MoveVertical, PencilLine } from "lucide-static";
+import { countTextInSteps, type TextCounts } from "../../editor/common/markdown-text";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import { type Work, workInTurns } from "../../editor/common/steps";
 import { type EditorCursorPosition, setSyncScrollEnabled } from "../../editor/page/editor";
@@ -10,7 +11,6 @@ import { element } from "./element";
 import { flattenNotes, setProjectSetting } from "./filesystem";
 import { svgIcon } from "./icons";
 import { wikiSetting } from "./live-config";
-import { countTextInSteps, type TextCounts } from "./markdown-text";
 import { setViewMode, state, VIEW_MODES } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "./status-bar";
 import { applyViewMode } from "./view-mode";

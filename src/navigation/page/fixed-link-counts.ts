@@ -1,10 +1,8 @@
 // The small counts at the sidebar's fixed links.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { features } from "../../frame/page/features";
-import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
-import { els, state } from "../../frame/page/state";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import type { NoteNode } from "../../wiki/common/records";
 
 export interface CountLabels {
   title: string;
@@ -49,15 +47,10 @@ export async function loadIncomingWithSidebarCount(): Promise<unknown[]> {
   return entries;
 }
 
-/** Archived notes belong to `notes` too: links to them are not broken. */
-export async function updateKnowledgeCareSidebarCount(
-  notes: NoteNode[] = flattenNotes(state.tree),
-): Promise<void> {
+export async function updateKnowledgeCareSidebarCount(): Promise<void> {
   if (!els.knowledgeCareLink || !els.careNavCount) return;
   try {
-    const documents: unknown = await getSearchDocuments();
-    if (!Array.isArray(documents)) return;
-    const count = await features.overview.countKnowledgeCareIssues(notes, documents);
+    const count = await features.overview.countKnowledgeCareIssues();
     updateFixedNavCount(els.knowledgeCareLink, els.careNavCount, count, {
       title: t("knowledgeCareView.title"),
       singular: t("knowledgeCareView.issueSingular"),

@@ -2,14 +2,14 @@
 import { expect, test, vi } from "vitest";
 import { confirmRenameDespiteLinks } from "./rename-entry";
 
-vi.hoisted(() => {
-  const document = (title: string, body: string) => ({ relPath: `A/${title}.md`, title, body });
-  const documents = [
-    document("Linux", "Siehe [[Linux]]."),
-    ...[1, 2, 3, 4, 5, 6, 7].map((number) => document(`Notiz ${number}`, "Siehe [[linux|hier]].")),
-    document("Code", "`[[Shell]]`"),
-  ];
-  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments: async () => documents } } });
+const { findLinkingNotes } = vi.hoisted(() => {
+  const findLinkingNotes = vi.fn(async (_revision: number, relPath: string) =>
+    relPath === "A/Linux.md"
+      ? [1, 2, 3, 4, 5, 6, 7].map((number) => ({ title: `Notiz ${number}` }))
+      : [],
+  );
+  Object.assign(window, { vrelkaAPI: { texts: { findLinkingNotes } } });
+  return { findLinkingNotes };
 });
 
 test.each([
@@ -30,4 +30,5 @@ test("the warning counts all linking notes and names five of them", async () => 
   );
   document.querySelector<HTMLElement>('[data-action="cancel"]')?.click();
   expect(await decision).toBe(false);
+  expect(findLinkingNotes.mock.lastCall?.slice(1)).toEqual(["A/Linux.md", ["Linux", "Linux"]]);
 });

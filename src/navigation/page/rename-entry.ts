@@ -1,10 +1,13 @@
 // Renames an entry of the wiki, and warns when links in other notes would lead nowhere afterwards.
-import { findNotesLinkingToTitle, renameBreaksTitleLinks } from "../../editor/common/wikilink-refs";
+
+import { vrelkaAPI } from "../../bridge/page/api";
+import { renameBreaksTitleLinks } from "../../editor/common/wikilink-refs";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import type { EntryType } from "../../frame/page/features";
-import { getSearchDocuments, renameEntry } from "../../frame/page/filesystem";
+import { findNode, renameEntry, textsRevision } from "../../frame/page/filesystem";
+import { state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
 import { nameOf } from "./entry-paths";
@@ -35,15 +38,15 @@ export async function confirmRenameDespiteLinks(
   oldTitle: string,
   newTitle: string,
 ): Promise<boolean> {
-  const documents = await getSearchDocuments().catch(() => null);
-  if (!documents) return true;
-  const own = documents.find((document) => document.relPath === relPath)?.title;
+  const stored = findNode(state.tree, relPath);
+  const own = stored?.type === "note" ? String(stored.frontmatter.title || "") : "";
   const ownTitle = withoutEnding(own || oldTitle);
   const titles = [ownTitle, withoutEnding(oldTitle)];
   if (!titles.some((title) => renameBreaksTitleLinks(title, newTitle))) return true;
 
-  const linking = titles.flatMap((title) => findNotesLinkingToTitle(documents, relPath, title));
-  const notes = [...new Map(linking.map((note) => [note.relPath, note])).values()];
+  const notes = await vrelkaAPI.texts
+    .findLinkingNotes(textsRevision(), relPath, titles)
+    .catch(() => []);
   if (notes.length === 0) return true;
   const unnamed = notes.length - NAMED_NOTES;
   return showConfirmDialog({

@@ -149,5 +149,5 @@ function showCounts(mainCategories: number): void {
     singular: t("nav.archivedNoteSingular"),
     plural: t("nav.archivedNotePlural"),
   });
-  scheduleKnowledgeCareSidebarCount(notes);
+  scheduleKnowledgeCareSidebarCount();
 }

@@ -1,8 +1,6 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { showWikiLinkModal, wikiLinkText } from "./wikilink-dialog";
-
-vi.mock("../../frame/page/filesystem", () => ({ getSearchDocuments: async () => [] }));
 
 test("only links that can work are written", async () => {
   const answer = showWikiLinkModal("siehe [1]");

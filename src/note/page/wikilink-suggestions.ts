@@ -1,15 +1,15 @@
 // Offers the wiki's notes below the field in which the target of a link is typed.
 
+import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
-import { getSearchDocuments, setProjectSetting } from "../../frame/page/filesystem";
+import { setProjectSetting, textsRevision } from "../../frame/page/filesystem";
 import { isComposing } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { t } from "../../i18n/page/i18n";
-import { type LinkableNote, rankNotes } from "../common/note-ranking";
+import type { LinkableNote } from "../common/note-ranking";
 import { markActiveOption } from "./active-option";
 
 const MIN_CHARS = 2;
-const MAX_VISIBLE = 8;
 const TYPING_PAUSE_MS = 120;
 const MOST_RECENT = 20;
 
@@ -46,19 +46,10 @@ export function suggestNotes(
     input.setAttribute(name, value);
   }
 
-  let notes: LinkableNote[] = [];
   let recent = wikiSetting("recentWikilinkTargets");
   let shown: LinkableNote[] = [];
   let active = -1;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  // Without the notes a target can still be typed.
-  getSearchDocuments().then(
-    (documents) => {
-      notes = documents;
-    },
-    () => {},
-  );
-
   const setActive = (index: number) => {
     active = index;
     markActiveOption(input, list.querySelectorAll<HTMLElement>(".wikilink-suggestion"), active);
@@ -78,17 +69,20 @@ export function suggestNotes(
     // A forgotten target only changes the order of the suggestions.
     setProjectSetting("recentWikilinkTargets", recent).catch(() => {});
   };
-  const show = () => {
+  const show = async () => {
     const query = input.value.trim();
     if (query.length < MIN_CHARS) return hide();
-    const matches = rankNotes(notes, query, recent);
-    shown = matches.slice(0, MAX_VISIBLE);
-    list.replaceChildren(...(shown.length > 0 ? entries(matches.length) : [noMatches(query)]));
+    // Without the notes a target can still be typed.
+    const { notes, count } = await vrelkaAPI.texts
+      .suggestNotes(textsRevision(), query, recent)
+      .catch(() => ({ notes: [], count: 0 }));
+    if (input.value.trim() !== query || document.activeElement !== input) return;
+    shown = notes;
+    list.replaceChildren(...(shown.length > 0 ? entries(count) : [noMatches(query)]));
     list.hidden = false;
     setActive(-1);
     input.setAttribute("aria-expanded", "true");
-    status.textContent =
-      shown.length > 0 ? t("app.wikilink.countAria", { count: matches.length }) : "";
+    status.textContent = shown.length > 0 ? t("app.wikilink.countAria", { count }) : "";
   };
   const entries = (count: number) => {
     const titles = shown.map(({ title }) => title);

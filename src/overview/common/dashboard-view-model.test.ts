@@ -3,7 +3,7 @@ import type { FrontMatter, NoteNode } from "../../wiki/common/records";
 import {
   buildDashboardViewModel,
   dashboardConfigForDesign,
-  dashboardExcerptFor,
+  excerptFrom,
 } from "./dashboard-view-model";
 
 const DAY = 86_400_000;
@@ -78,8 +78,7 @@ test("saved sizes and areas count only where they are possible", () => {
 });
 
 test("an excerpt has sixty characters and no half emoji", () => {
-  const excerpt = (body: string) =>
-    dashboardExcerptFor(note("n"), new Map([["A/B/n.md", body]]), (text) => text);
+  const excerpt = (body: string) => excerptFrom({ title: "n", body });
   expect(excerpt("x".repeat(90))).toBe("x".repeat(60));
   expect(excerpt(`${"x".repeat(59)}🌹`)).toBe("x".repeat(59));
 });

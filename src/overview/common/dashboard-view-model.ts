@@ -1,7 +1,8 @@
 // What the start page of every design shows of the wiki: which notes its areas list, in which order,
 // and its figures.
+import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import { isArchived } from "../../wiki/common/notes";
-import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
+import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 
 interface DashboardSection {
   key: "stats" | "pinned" | "recent" | "all";
@@ -36,10 +37,8 @@ export interface NoteEntry {
   readonly excerpt: string;
 }
 
-export interface NoteTexts {
-  bodyByRelPath?: Pick<ReadonlyMap<string, string>, "get">;
-  stripMarkdown: (markdown: string) => string;
-}
+/** Answers an empty text as long as it is not known. */
+export type ExcerptOf = (note: Pick<NoteNode, "relPath">) => string;
 
 const DEFAULT_DASHBOARD_SECTIONS: readonly DashboardSection[] = [
   { key: "stats", enabled: true },
@@ -130,25 +129,22 @@ export function dashboardConfigForDesign(config: ProjectConfig): ProjectConfig {
   );
 }
 
-export const noteEntry = (
-  note: NoteNode,
-  { bodyByRelPath = new Map<string, string>(), stripMarkdown }: NoteTexts,
-): NoteEntry => ({
+export const noteEntry = (note: NoteNode, excerptOf: ExcerptOf): NoteEntry => ({
   note,
   relPath: note.relPath,
   title: dashboardNoteTitle(note),
   get excerpt() {
-    return dashboardExcerptFor(note, bodyByRelPath, stripMarkdown);
+    return excerptOf(note);
   },
 });
 
-export function dashboardExcerptFor(
-  note: Pick<NoteNode, "relPath">,
-  bodyByRelPath: Pick<ReadonlyMap<string, string>, "get">,
-  stripMarkdown: (markdown: string) => string,
-): string {
-  const source = (bodyByRelPath.get(note.relPath) ?? "").slice(0, EXCERPT_SOURCE_LENGTH);
-  const excerpt = stripMarkdown(source).slice(0, EXCERPT_LENGTH);
+/** New notes begin with their title, which stands beside the excerpt already. */
+export function excerptFrom({ title, body }: Pick<SearchDocument, "title" | "body">): string {
+  const text = body.trimStart();
+  const heading = `# ${title}`;
+  const isHeading = text.startsWith(heading) && /^[\r\n]?$/.test(text.charAt(heading.length));
+  const source = (isHeading ? text.slice(heading.length) : text).slice(0, EXCERPT_SOURCE_LENGTH);
+  const excerpt = stripMarkdownSyntax(source).slice(0, EXCERPT_LENGTH);
   // An emoji cut in half would show as a box.
   return excerpt.replace(/[\uD800-\uDBFF]$/, "");
 }

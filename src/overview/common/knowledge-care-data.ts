@@ -129,7 +129,7 @@ function* searchBrokenWikiLinks(
   );
 }
 
-function findNotesWithoutTags(notes: readonly NoteNode[]): CareNoteEntry[] {
+export function findNotesWithoutTags(notes: readonly NoteNode[]): CareNoteEntry[] {
   return careEntries(
     notes.filter(({ frontmatter: { tags } }) => {
       const list = Array.isArray(tags) ? tags : [];

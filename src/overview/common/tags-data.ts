@@ -3,8 +3,8 @@
 import type { NoteNode } from "../../wiki/common/records";
 import {
   dashboardNoteDate,
+  type ExcerptOf,
   type NoteEntry,
-  type NoteTexts,
   noteEntry,
   noteTags,
 } from "./dashboard-view-model";
@@ -46,10 +46,13 @@ export const selectNotesForTag = (
 
 export function buildTagEntriesViewModel({
   taggedNotes,
-  ...texts
-}: { taggedNotes: readonly NoteNode[] } & NoteTexts): TagEntriesViewModel {
+  excerptOf,
+}: {
+  taggedNotes: readonly NoteNode[];
+  excerptOf: ExcerptOf;
+}): TagEntriesViewModel {
   const entries = taggedNotes.map((note) =>
-    Object.assign(noteEntry(note, texts), { sourceDate: dashboardNoteDate(note) || null }),
+    Object.assign(noteEntry(note, excerptOf), { sourceDate: dashboardNoteDate(note) || null }),
   );
   return { totalCount: entries.length, entries };
 }

@@ -8,10 +8,13 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
 import { overviewViews } from "./overview-features";
 
-const { documents, navigateTo, restoreNoteFlow } = vi.hoisted(() => {
-  const documents = [{ relPath: "Haus/neu.md", title: "neu", body: "Ein *Satz*." }];
-  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments: async () => documents } } });
-  return { documents, navigateTo: vi.fn(), restoreNoteFlow: vi.fn(async () => false) };
+const { readExcerpts, navigateTo, restoreNoteFlow } = vi.hoisted(() => {
+  const excerpts: Record<string, string> = { "Haus/neu.md": "Ein Satz." };
+  const readExcerpts = vi.fn(async (_revision: number, relPaths: string[]) =>
+    relPaths.map((relPath) => excerpts[relPath] ?? ""),
+  );
+  Object.assign(window, { vrelkaAPI: { texts: { readExcerpts } } });
+  return { readExcerpts, navigateTo: vi.fn(), restoreNoteFlow: vi.fn(async () => false) };
 });
 vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
@@ -62,9 +65,11 @@ test.each([
 });
 
 test("an archive without notes says so and asks for no texts", async () => {
-  documents.length = 0;
+  readExcerpts.mockClear();
   await showArchive("classic", [note("frei", {})]);
   expect(els.contentScroll.querySelector(".empty-state")?.textContent).toBe(
     "Noch keine archivierten Notizen.",
   );
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(readExcerpts).not.toHaveBeenCalled();
 });

@@ -6,7 +6,6 @@ import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate } from "../../frame/page/format";
 import { fillLongList } from "../../frame/page/long-list";
-import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
@@ -16,7 +15,7 @@ import { isArchived } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
 import { latestFirst, type NoteEntry, noteEntry, sorted } from "../common/dashboard-view-model";
-import { areTextsLoaded, bodyByRelPath, showExcerptsLater } from "./dashboard-data";
+import { excerptOf, isExcerptKnown, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
 import { addSelectionCheckbox, buildDashboardRow, noteIcon, openNote } from "./note-rows";
 import { design4EmptyPanel, design4Hero, emptyState, withDesign4Icon } from "./page-parts";
@@ -98,15 +97,14 @@ async function drawArchive(look: ArchiveLook): Promise<void> {
   replaceContent(page, () =>
     fillLongList(list, entries, buildRow, look.scrollsList ? list : els.contentScroll),
   );
-  void showExcerptsLater(page, isCurrent, look.excerpt, look.noExcerpt);
+  showExcerptsLater(page, isCurrent, look.excerpt, look.noExcerpt);
 }
 
 /** What was archived last comes first; notes without a time come last. */
 function archiveEntries(): ArchiveEntry[] {
   const archived = flattenNotes(state.tree).filter(({ frontmatter }) => isArchived(frontmatter));
-  const texts = { bodyByRelPath, stripMarkdown: stripMarkdownSyntax };
   return sorted(archived, { keyOf: timeOfArchiving, compare: latestFirst }).map((note) =>
-    Object.assign(noteEntry(note, texts), { archivedAt: timeOfArchiving(note) || null }),
+    Object.assign(noteEntry(note, excerptOf), { archivedAt: timeOfArchiving(note) || null }),
   );
 }
 
@@ -178,7 +176,7 @@ function buildArchiveRowDesign2(entry: ArchiveEntry, dateLabel: string): HTMLEle
 
 function buildCard(entry: ArchiveEntry, dateLabel: string): HTMLElement {
   const { note, relPath, title } = entry;
-  const excerpt = entry.excerpt || (areTextsLoaded() ? t("app.dash.noExcerpt") : "");
+  const excerpt = entry.excerpt || (isExcerptKnown(entry) ? t("app.dash.noExcerpt") : "");
   const category = noteCategoryLabel(note) || t("app.ui.archiveFallbackCategory");
   const date = dateLabel ? ` · ${t("app.ui.archivedOn", { date: dateLabel })}` : "";
   const label = t("archiveView.restoreBtn");

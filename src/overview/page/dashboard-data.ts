@@ -1,8 +1,8 @@
 // What the start pages, the status bar and the quick-access keys read of the open wiki.
-import { flattenNotes, getSearchDocuments, readNote } from "../../frame/page/filesystem";
-import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
+import { vrelkaAPI } from "../../bridge/page/api";
+import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
-import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
+import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
 import type { DashboardTipContext } from "../common/dashboard-tips";
 import {
   activeNotes,
@@ -10,8 +10,6 @@ import {
   D2_QUICK_ACCESS_MAX,
   type DashboardViewModel,
   dashboardConfigForDesign,
-  dashboardExcerptFor,
-  dashboardNoteTitle,
   isPinned,
   newestFirst,
   newestNote,
@@ -25,9 +23,12 @@ export interface DashboardData {
   tipContext: DashboardTipContext;
 }
 
-/** Every note with its text. Kept, so that a page drawn again has its excerpts at once. */
-let read: SearchDocument[] = [];
-let texts = new Map<string, Pick<SearchDocument, "title" | "body">>();
+/** Kept, so that a page drawn again has its excerpts at once. */
+const excerpts = new Map<string, string>();
+/** Of the current state of the texts. */
+let asked = { revision: 0, relPaths: new Set<string>() };
+let wanted: string[] = [];
+let showAnswers = () => {};
 
 export function readDashboard(): DashboardData {
   const config = state.project.config ?? {};
@@ -49,50 +50,61 @@ export function readDashboard(): DashboardData {
   };
 }
 
-/** Loads what `excerptOf` reads. When that fails, it goes on with what it had. */
-export async function loadExcerpts(): Promise<void> {
-  const documents = await getSearchDocuments().catch(() => read);
-  if (documents === read) return;
-  read = documents;
-  texts = new Map(documents.map((document) => [document.relPath, document]));
-}
-
-/** Reads what that did not bring. A note that can't be read has no excerpt. */
-export async function loadMissingTexts(notes: readonly NoteNode[]): Promise<void> {
-  const missing = new Set(notes.filter(({ relPath }) => !texts.has(relPath)));
-  const reads = [...missing].map(async (note) => {
-    const { body } = await readNote(note.relPath);
-    texts.set(note.relPath, { title: dashboardNoteTitle(note), body });
-  });
-  await Promise.allSettled(reads);
-}
-
-/** The texts of the notes, for excerpts. There are none until they are loaded. */
-export const bodyByRelPath = { get: textBelowTitle };
-export const areTextsLoaded = (): boolean => read.length > 0;
-
-export const excerptOf = (note: Pick<NoteNode, "relPath">): string =>
-  dashboardExcerptFor(note, bodyByRelPath, stripMarkdownSyntax);
-
-/** For rows that were drawn before the texts were there. */
-function showExcerpts(page: HTMLElement, selector: string, noText = ""): void {
-  for (const excerpt of page.querySelectorAll(selector)) {
-    const row = excerpt.closest<HTMLElement>("[data-relpath]");
-    const text = excerptOf({ relPath: row?.dataset.relpath ?? "" }) || noText;
-    // An unchanged text written again would cost a layout of the page.
-    if (excerpt.textContent !== text) excerpt.textContent = text;
+/** What is known of it. The newest text is asked for, and `showExcerptsLater` shows it. */
+export function excerptOf({ relPath }: Pick<NoteNode, "relPath">): string {
+  const revision = textsRevision();
+  if (asked.revision !== revision) {
+    asked = { revision, relPaths: new Set() };
+    wanted = [];
   }
+  if (!asked.relPaths.has(relPath)) {
+    asked.relPaths.add(relPath);
+    // Rows are drawn many at a time.
+    if (wanted.push(relPath) === 1) setTimeout(loadExcerpts);
+  }
+  return excerpts.get(relPath) ?? "";
 }
 
-/** A page is complete without them. */
-export async function showExcerptsLater(
+export const isExcerptKnown = ({ relPath }: Pick<NoteNode, "relPath">): boolean =>
+  excerpts.has(relPath);
+
+async function loadExcerpts(): Promise<void> {
+  const relPaths = wanted;
+  wanted = [];
+  if (relPaths.length === 0) return;
+  const { revision } = asked;
+  // Without an answer the rows keep what they show, and the next page asks again.
+  const answers = await vrelkaAPI.texts.readExcerpts(revision, relPaths).catch(() => null);
+  if (!answers) asked.relPaths.clear();
+  if (!answers || revision !== asked.revision) return;
+  for (const [index, relPath] of relPaths.entries()) excerpts.set(relPath, answers[index] ?? "");
+  showAnswers();
+}
+
+/** `show` runs whenever texts have come, for the rows that were drawn by then. */
+export function whenExcerptsCome(isCurrent: () => boolean, show: () => void): void {
+  showAnswers = () => {
+    if (isCurrent()) show();
+  };
+}
+
+/** For the rows of a page, also those that are drawn later. The page is complete without them. */
+export function showExcerptsLater(
   page: HTMLElement,
   isCurrent: () => boolean,
   selector: string,
-  noText?: string,
-): Promise<void> {
-  await loadExcerpts();
-  if (isCurrent()) showExcerpts(page, selector, noText);
+  noText = "",
+): void {
+  whenExcerptsCome(isCurrent, () => {
+    for (const excerpt of page.querySelectorAll(selector)) {
+      const note = {
+        relPath: excerpt.closest<HTMLElement>("[data-relpath]")?.dataset.relpath ?? "",
+      };
+      const text = excerptOf(note) || (isExcerptKnown(note) ? noText : "");
+      // An unchanged text written again would cost a layout of the page.
+      if (excerpt.textContent !== text) excerpt.textContent = text;
+    }
+  });
 }
 
 export const lastEditedNote = (): NoteNode | null =>
@@ -102,13 +114,4 @@ export const lastEditedNote = (): NoteNode | null =>
 export function quickAccessNotes(): NoteNode[] {
   const pinned = activeNotes(flattenNotes(state.tree)).filter(isPinned);
   return newestFirst(pinned).slice(0, D2_QUICK_ACCESS_MAX);
-}
-
-/** New notes begin with their title, which stands beside the excerpt already. */
-function textBelowTitle(relPath: string): string {
-  const { title = "", body = "" } = texts.get(relPath) ?? {};
-  const text = body.trimStart();
-  const heading = `# ${title}`;
-  const isHeading = text.startsWith(heading) && /^[\r\n]?$/.test(text.charAt(heading.length));
-  return isHeading ? text.slice(heading.length) : text;
 }

@@ -7,12 +7,12 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
 import { overviewViews } from "./overview-features";
 
-const { fs, navigateTo } = vi.hoisted(() => {
-  const fs = { getSearchDocuments: vi.fn(async (): Promise<unknown[]> => []) };
+const { readExcerpts, navigateTo } = vi.hoisted(() => {
+  const texts = { readExcerpts: vi.fn(async (): Promise<string[]> => []) };
   const pluginsApi = { taskSummary: async () => null };
   const backup = { getBackupStatus: async () => ({}), onBackupStatusUpdated: () => {} };
-  Object.assign(window, { vrelkaAPI: { fs, pluginsApi, backup, ...backup } });
-  return { fs, navigateTo: vi.fn() };
+  Object.assign(window, { vrelkaAPI: { texts, pluginsApi, backup, ...backup } });
+  return { readExcerpts: texts.readExcerpts, navigateTo: vi.fn() };
 });
 vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
@@ -93,7 +93,7 @@ test("the right page offers the newest pinned notes and the most used tags", asy
 
 test("texts and the inbox arrive later; a failure of one leaves the other", async () => {
   showWiki([{}]);
-  fs.getSearchDocuments.mockRejectedValueOnce(new Error("gone"));
+  readExcerpts.mockRejectedValueOnce(new Error("gone"));
   loadInbox.mockResolvedValueOnce(["1", "2", "3", "4"]);
   await render();
   expect(texts("#d2DashIncomingCount")).toEqual(["4"]);

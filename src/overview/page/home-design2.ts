@@ -50,7 +50,7 @@ export async function renderHomeDesign2(): Promise<void> {
   // The sidebar's count of the inbox comes with its entries, in an empty wiki too.
   const inbox = features.navigation.loadIncomingWithSidebarCount().catch(() => []);
   if (isEmpty) return;
-  void showExcerptsLater(page, isCurrent, ".d2-dash-excerpt");
+  showExcerptsLater(page, isCurrent, ".d2-dash-excerpt");
   void showLateInbox(page, inbox, isCurrent);
 }
 

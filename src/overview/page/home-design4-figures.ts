@@ -1,17 +1,15 @@
 // The figures on the start page of the fourth design. Those that need the inbox or the texts of all
 // notes show what was known last, until they come.
-import { inTurnsWhile } from "../../editor/common/steps";
-import { countWikiLinks } from "../../editor/common/wikilink-refs";
+
+import { vrelkaAPI } from "../../bridge/page/api";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
-import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { textsRevision } from "../../frame/page/filesystem";
 import { navigateTo } from "../../frame/page/routes/router";
-import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
-import type { SearchDocument } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import type { DashboardData } from "./dashboard-data";
-import { calculateKnowledgeHealthScore, findKnowledgeCareIssues } from "./knowledge-care";
+import { calculateKnowledgeHealthScore } from "./knowledge-care";
 
 interface Figure {
   id: string;
@@ -81,15 +79,15 @@ export async function showLateFigures(
     ({ length }) => show({ clips: length }),
     () => show({ clips: 0 }),
   );
-  const documents = await getSearchDocuments().catch(() => null);
-  if (documents) {
-    const links = await countLinks(documents, isCurrent);
-    if (links === undefined) return;
-    show({ links });
-    const issues = await findKnowledgeCareIssues(flattenNotes(state.tree), documents);
-    const { brokenLinks, emptyNotes } = issues;
-    show({ care: { brokenLinks: brokenLinks.length, emptyNotes: emptyNotes.length } });
-  } else show({ links: null, care: null });
+  const revision = textsRevision();
+  const [links, care] = await Promise.all([
+    vrelkaAPI.texts.countLinks(revision).catch(() => null),
+    vrelkaAPI.texts.findCareIssues(revision).catch(() => null),
+  ]);
+  show({
+    links,
+    care: care && { brokenLinks: care.brokenLinks.length, emptyNotes: care.emptyNotes.length },
+  });
 }
 
 function lateFigures(notes: number): Figure[] {
@@ -175,25 +173,4 @@ function place(page: HTMLElement, figure: Figure): void {
   const hadFocus = shown === document.activeElement;
   shown.replaceWith(card);
   if (hadFocus) card.focus({ preventScroll: true });
-}
-
-/** Documents stay the same objects while their notes are unchanged. */
-const linkCounts = new WeakMap<SearchDocument, number>();
-
-/** Answers nothing when the page was left meanwhile. */
-function countLinks(
-  documents: SearchDocument[],
-  isCurrent: () => boolean,
-): Promise<number | undefined> {
-  function* count() {
-    let links = 0;
-    for (const document of documents) {
-      const known = linkCounts.get(document) ?? countWikiLinks(document.body);
-      linkCounts.set(document, known);
-      links += known;
-      yield;
-    }
-    return links;
-  }
-  return inTurnsWhile(isCurrent, count());
 }

@@ -8,17 +8,16 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode, TreeNode } from "../../wiki/common/records";
 import { overviewViews } from "./overview-features";
 
-const { fs, navigateTo } = vi.hoisted(() => {
-  const fs = {
-    getSearchDocuments: vi.fn(async (): Promise<unknown[]> => []),
-    readNote: vi.fn(
-      async (_relPath: string): Promise<unknown> => Promise.reject(new Error("gone")),
-    ),
+const { backEnd, navigateTo } = vi.hoisted(() => {
+  const backEnd = {
+    countLinks: vi.fn(async () => 0),
+    findCareIssues: vi.fn(async () => ({ brokenLinks: [{}], emptyNotes: [{}] })),
+    readExcerpts: vi.fn(async (): Promise<string[]> => []),
   };
   const pluginsApi = { taskSummary: async () => null };
   const backup = { getBackupStatus: async () => ({}), onBackupStatusUpdated: () => {} };
-  Object.assign(window, { vrelkaAPI: { fs, pluginsApi, backup, ...backup } });
-  return { fs, navigateTo: vi.fn() };
+  Object.assign(window, { vrelkaAPI: { texts: backEnd, pluginsApi, backup, ...backup } });
+  return { backEnd, navigateTo: vi.fn() };
 });
 vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
@@ -73,12 +72,11 @@ beforeEach(() => {
 test("the figures come from the texts and the inbox; without the texts nothing is claimed", async () => {
   setTree([folder("Haus", note("Haus/a.md"), note("Haus/b.md"))]);
   loadInbox.mockResolvedValue([{}, {}]);
-  fs.getSearchDocuments.mockResolvedValueOnce([
-    { relPath: "Haus/a.md", body: "[[b]] [[b]] [[b]] `[[x]]` [[fehlt]] [[b]] [[b]] [[b]]" },
-    { relPath: "Haus/b.md", body: "" },
-  ]);
+  backEnd.countLinks.mockResolvedValueOnce(7);
+  backEnd.readExcerpts.mockResolvedValueOnce(["Ein Satz."]);
   await render();
   const figure = (id: string) => texts(`#${id} > :not(.d4-kpi-top)`);
+  await vi.waitFor(() => expect(texts(".d4-dash-note-excerpt")).toContain("Ein Satz."));
   await vi.waitFor(() => expect(figure("d4KpiLinks")).toEqual(["7", "3.5 Links / Notiz"]));
   await vi.waitFor(() =>
     expect(figure("d4KpiIncoming")).toEqual(["2", "2 Clips zu verarbeiten →"]),
@@ -86,7 +84,8 @@ test("the figures come from the texts and the inbox; without the texts nothing i
   await vi.waitFor(() => expect(figure("d4KpiCare")).toEqual(["93%", "1 defekter Link →"]));
   expect(find("#d4KpiCare").getAttribute("aria-label")).toBe("Wissenspflege: 93%");
 
-  fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
+  backEnd.countLinks.mockRejectedValueOnce(new Error("gone"));
+  backEnd.findCareIssues.mockRejectedValueOnce(new Error("gone"));
   await render();
   await vi.waitFor(() =>
     expect([figure("d4KpiLinks"), figure("d4KpiCare")]).toEqual([["–"], ["–"]]),
@@ -94,21 +93,10 @@ test("the figures come from the texts and the inbox; without the texts nothing i
   expect(find("#d4KpiCare .d4-kpi-value").className).toBe("d4-kpi-value");
 });
 
-test("without the texts of all notes the shown ones are read alone", async () => {
-  setTree([folder("Solo", note("Solo/a.md", { title: "A" }), note("Solo/b.md"))]);
-  fs.getSearchDocuments.mockRejectedValue(new Error("gone"));
-  fs.readNote.mockResolvedValueOnce({ body: "# A\n\nAllein gelesen" });
-  await render();
-  await vi.waitFor(() =>
-    expect(texts("#d4DashAllList .d4-dash-note-excerpt")).toEqual(["Allein gelesen"]),
-  );
-  expect(fs.readNote.mock.calls).toEqual([["Solo/a.md"], ["Solo/b.md"]]);
-});
-
 test("an answer that comes after the page was left changes nothing", async () => {
   setTree([folder("Haus", note("Haus/a.md"))]);
-  let answer = (_documents: unknown[]) => {};
-  fs.getSearchDocuments.mockReturnValueOnce(
+  let answer = (_links: number) => {};
+  backEnd.countLinks.mockReturnValueOnce(
     new Promise((resolve) => {
       answer = resolve;
     }),
@@ -119,7 +107,7 @@ test("an answer that comes after the page was left changes nothing", async () =>
   });
   await render();
   connectFeatures({ views: overviewViews });
-  answer([]);
+  answer(3);
   await first;
   expect(els.contentScroll.textContent).toBe("Notiz");
 });
@@ -185,5 +173,5 @@ test("a wiki without active notes shows the way to the first one and asks for no
   await render();
   expect(texts("#d4DashEmptyNewNoteBtn")).toEqual(["Erste Notiz anlegen"]);
   expect(texts(".d4-kpi-card")).toEqual([]);
-  expect(fs.getSearchDocuments).not.toHaveBeenCalled();
+  expect(backEnd.readExcerpts).not.toHaveBeenCalled();
 });

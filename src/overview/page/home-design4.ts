@@ -18,13 +18,7 @@ import { t } from "../../i18n/page/i18n";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
 import { activeNotes, dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
-import {
-  type DashboardData,
-  excerptOf,
-  loadExcerpts,
-  loadMissingTexts,
-  readDashboard,
-} from "./dashboard-data";
+import { type DashboardData, excerptOf, readDashboard, whenExcerptsCome } from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
@@ -77,21 +71,11 @@ export async function renderHomeDesign4(): Promise<void> {
 
   mountDashboardStatusTiles();
   void showLateFigures(page, data, isCurrent);
-  void showLateExcerpts(page, data, isCurrent);
-}
-
-async function showLateExcerpts(
-  page: HTMLElement,
-  data: DashboardData,
-  isCurrent: () => boolean,
-): Promise<void> {
-  await loadExcerpts();
-  if (!isCurrent()) return;
-  await loadMissingTexts([...data.model.recent, ...data.model.allFirst]);
-  if (!isCurrent()) return;
-  for (const card of page.querySelectorAll<HTMLElement>(".d4-dash-note-card")) {
-    showExcerpt(card, excerptOf({ relPath: card.dataset.relpath ?? "" }));
-  }
+  whenExcerptsCome(isCurrent, () => {
+    for (const card of page.querySelectorAll<HTMLElement>(".d4-dash-note-card")) {
+      showExcerpt(card, excerptOf({ relPath: card.dataset.relpath ?? "" }));
+    }
+  });
 }
 
 function hero({ config }: DashboardData, isEmpty: boolean): HTMLElement {

@@ -1,23 +1,23 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
+import { bumpTextsRevision } from "../../frame/page/filesystem";
 import { render } from "../../frame/page/routes/render";
 import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import type { FolderNode, FrontMatter, NoteNode, SearchDocument } from "../../wiki/common/records";
+import type { FolderNode, FrontMatter, NoteNode } from "../../wiki/common/records";
 import { overviewViews } from "./overview-features";
 
 const { backEnd, events, navigateTo } = vi.hoisted(() => {
   const backEnd = {
-    documents: vi.fn(async (): Promise<unknown[]> => []),
+    excerpts: vi.fn(async (): Promise<string[]> => []),
     backups: vi.fn(async (): Promise<unknown> => ({})),
     tasks: vi.fn(async (): Promise<unknown> => ({ available: false })),
   };
   const events = { backup: () => {} };
   Object.assign(window, {
     vrelkaAPI: {
-      fs: { getSearchDocuments: backEnd.documents },
+      texts: { readExcerpts: backEnd.excerpts },
       pluginsApi: { taskSummary: backEnd.tasks },
       getBackupStatus: backEnd.backups,
       onBackupStatusUpdated: (listener: () => void) => {
@@ -62,9 +62,9 @@ const many = (count: number, frontmatter = {}) => Array.from({ length: count }, 
 
 beforeEach(() => {
   vi.resetAllMocks();
-  backEnd.documents.mockResolvedValue([]);
+  backEnd.excerpts.mockResolvedValue([]);
   setProject({ path: "/wiki", config: { wikiName: "Haus" } });
-  bumpSearchDocumentsRevision();
+  bumpTextsRevision();
 });
 
 test("the figures count what is in use, and name one thing in the singular", async () => {
@@ -80,7 +80,7 @@ test("a wiki whose notes all rest offers to write the first one", async () => {
   showWiki([{ archived: true }]);
   await render();
   expect(find('.empty-state [data-action="first-note"]')?.textContent).toBe("Erste Notiz anlegen");
-  expect([find(".stats-widget"), backEnd.documents.mock.calls.length]).toEqual([null, 0]);
+  expect([find(".stats-widget"), backEnd.excerpts.mock.calls.length]).toEqual([null, 0]);
 });
 
 test.each([
@@ -108,22 +108,22 @@ test("a row opens its note by click and by key", async () => {
   expect(navigateTo.mock.calls).toEqual([["#note/Haus%2F1.md"], ["#note/Haus%2F1.md"]]);
 });
 
-test("texts arrive in the shown page only, without the title that stands beside them", async () => {
-  const text = { relPath: "Haus/1.md", title: "Notiz 1", body: "\n# Notiz 1\n\nEin *Satz*." };
-  let answer = (_: Partial<SearchDocument>[]) => {};
+test("texts arrive in the shown page only", async () => {
+  let answer = (_: string[]) => {};
   const waiting = () =>
-    backEnd.documents.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    backEnd.excerpts.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   showWiki([{}]);
   waiting();
   const older = render();
   const olderPage = find(".dashboard-wrap");
   find("#recentList > .dashboard-row")?.focus();
   const newer = render();
-  answer([text]);
+  await vi.waitFor(() => expect(backEnd.excerpts).toHaveBeenCalled());
+  answer(Array.from({ length: 20 }, () => "Ein Satz."));
   await Promise.all([older, newer]);
   await vi.waitFor(() => expect(texts("#recentList .dr-excerpt")).toEqual(["Ein Satz."]));
   expect(olderPage?.querySelector(".dr-excerpt")?.textContent).toBe("");
-  expect((document.activeElement as HTMLElement).dataset.relpath).toBe(text.relPath);
+  expect((document.activeElement as HTMLElement).dataset.relpath).toBe("Haus/1.md");
 });
 
 test.each([

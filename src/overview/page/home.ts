@@ -59,7 +59,7 @@ export async function renderHome(): Promise<void> {
   if (isEmpty) return;
 
   mountDashboardStatusTiles();
-  void showExcerptsLater(page, isCurrent, ".dr-excerpt");
+  showExcerptsLater(page, isCurrent, ".dr-excerpt");
 }
 
 function fullPage(data: DashboardData): HTMLElement {

@@ -1,19 +1,20 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
+import { bumpTextsRevision } from "../../frame/page/filesystem";
 import { render } from "../../frame/page/routes/render";
 import { setCurrentRoute } from "../../frame/page/routes/route";
 import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import type { NoteNode } from "../../wiki/common/records";
+import type { NoteNode, SearchDocument } from "../../wiki/common/records";
+import { buildKnowledgeCareViewModel } from "../common/knowledge-care-data";
 import { brokenTargetText, calculateKnowledgeHealthScore } from "./knowledge-care";
 import { overviewViews } from "./overview-features";
 
-const { getSearchDocuments, navigateTo } = vi.hoisted(() => {
-  const getSearchDocuments = vi.fn(async (): Promise<unknown> => []);
-  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments } } });
-  return { getSearchDocuments, navigateTo: vi.fn() };
+const { findCareIssues, navigateTo } = vi.hoisted(() => {
+  const findCareIssues = vi.fn(async (): Promise<unknown> => ({}));
+  Object.assign(window, { vrelkaAPI: { texts: { findCareIssues } } });
+  return { findCareIssues, navigateTo: vi.fn() };
 });
 vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
@@ -33,13 +34,13 @@ async function showCare(uiDesign: string, notes: Record<string, string>): Promis
   const documents = nodes.map(({ relPath, frontmatter: { title } }) => ({
     relPath,
     body: notes[String(title)],
-  }));
-  getSearchDocuments.mockResolvedValue(documents);
+  })) as SearchDocument[];
+  findCareIssues.mockResolvedValue(buildKnowledgeCareViewModel({ notes: nodes, documents }));
   await draw(uiDesign, nodes);
 }
 
 async function draw(uiDesign: string, nodes: NoteNode[] = []): Promise<void> {
-  bumpSearchDocumentsRevision();
+  bumpTextsRevision();
   setProject({ path: "/wiki", config: { uiDesign } });
   setTree([{ type: "folder", name: "Haus", relPath: "Haus", children: nodes }]);
   setCurrentRoute("#knowledge-care", { replace: true });
@@ -67,7 +68,7 @@ test.each([
 
 test.each(["classic", "design2", "design4"])("%s says when the check failed", async (design) => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
-  getSearchDocuments.mockRejectedValue(new Error("weg"));
+  findCareIssues.mockRejectedValue(new Error("weg"));
   await draw(design);
   await vi.waitFor(() =>
     expect(content.textContent).toContain("Wikilinks konnten nicht geprüft werden."),

@@ -1,17 +1,15 @@
 // Knowledge care, as far as the designs share it: searches the wiki for what it lists, waits for the
 // result and shows it.
-import { workInTurns } from "../../editor/common/steps";
-import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+
+import { vrelkaAPI } from "../../bridge/page/api";
+import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import type { NoteNode, SearchDocument } from "../../wiki/common/records";
-import {
-  type KnowledgeCareViewModel,
-  searchKnowledgeCareIssues,
-} from "../common/knowledge-care-data";
+import { activeNotes } from "../common/dashboard-view-model";
+import { findNotesWithoutTags, type KnowledgeCareViewModel } from "../common/knowledge-care-data";
 import { replaceContent } from "./replace-content";
 
 interface CareLook {
@@ -21,9 +19,6 @@ interface CareLook {
   buildFailure(): HTMLElement;
   showResult(model: KnowledgeCareViewModel): void;
 }
-
-let searched: SearchDocument[] | null = null;
-let issues: Promise<KnowledgeCareViewModel>;
 
 export async function drawKnowledgeCare(look: CareLook): Promise<void> {
   const isCurrent = currentRender();
@@ -36,9 +31,12 @@ export async function drawKnowledgeCare(look: CareLook): Promise<void> {
 
 async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void> {
   try {
-    const notes = flattenNotes(state.tree);
-    const model = await findKnowledgeCareIssues(notes, await getSearchDocuments());
-    if (isCurrent()) look.showResult(model);
+    const found = await vrelkaAPI.texts.findCareIssues(textsRevision());
+    if (!isCurrent()) return;
+    look.showResult({
+      ...found,
+      notesWithoutTags: findNotesWithoutTags(activeNotes(flattenNotes(state.tree))),
+    });
   } catch (error) {
     if (!isCurrent()) return;
     console.error("[Vrelka Wiki] Wissenspflege-Prüfung fehlgeschlagen", error);
@@ -46,28 +44,9 @@ async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void
   }
 }
 
-/** All notes of the wiki, with the archived ones. */
-export function findKnowledgeCareIssues(
-  notes: NoteNode[],
-  documents: SearchDocument[],
-): Promise<KnowledgeCareViewModel> {
-  if (searched !== documents) {
-    searched = documents;
-    issues = new Promise((resolve) => {
-      workInTurns(searchKnowledgeCareIssues({ notes, documents }), resolve);
-    });
-  }
-  return issues;
-}
-
 /** For the count in the sidebar. */
-export async function countKnowledgeCareIssues(
-  notes: NoteNode[],
-  documents: SearchDocument[],
-): Promise<number> {
-  const found = await findKnowledgeCareIssues(notes, documents);
-  return found.brokenLinks.length + found.notesWithoutTags.length + found.emptyNotes.length;
-}
+export const countKnowledgeCareIssues = (): Promise<number> =>
+  vrelkaAPI.texts.countCareIssues(textsRevision());
 
 /** 100 is a wiki without flaws. Missing tags don't count. */
 export function calculateKnowledgeHealthScore(notes: number, broken: number, empty: number) {

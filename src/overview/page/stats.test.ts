@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import { bumpSearchDocumentsRevision } from "../../frame/page/filesystem";
+import { bumpTextsRevision } from "../../frame/page/filesystem";
 import { render } from "../../frame/page/routes/render";
 import { setCurrentRoute } from "../../frame/page/routes/route";
 import { els, setProject, setTree } from "../../frame/page/state";
@@ -9,10 +9,10 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { FolderNode, FrontMatter, NoteNode } from "../../wiki/common/records";
 import { overviewViews } from "./overview-features";
 
-const { getSearchDocuments } = vi.hoisted(() => {
-  const getSearchDocuments = vi.fn(async (): Promise<unknown> => []);
-  Object.assign(window, { vrelkaAPI: { fs: { getSearchDocuments } } });
-  return { getSearchDocuments };
+const { countWords } = vi.hoisted(() => {
+  const countWords = vi.fn(async () => 0);
+  Object.assign(window, { vrelkaAPI: { texts: { countWords } } });
+  return { countWords };
 });
 
 loadMainWindowPage();
@@ -36,7 +36,7 @@ async function showStats(notes: FrontMatter[], uiDesign = "classic"): Promise<vo
   setTree([folder("Haus", [folder("Garten"), ...children]), folder("Leer")]);
   setProject({ path: "/wiki", config: { uiDesign } });
   setCurrentRoute("#stats", { replace: true });
-  bumpSearchDocumentsRevision();
+  bumpTextsRevision();
   await render();
 }
 
@@ -44,9 +44,7 @@ test.each([
   ["classic", ".stat-num", ".stats-bar-row", ".tag-chip", ".stats-bar-fill"],
   ["design2", ".d2-stats-num", ".d2-stats-bar-row", ".d2-stats-tag-chip", ".d2-stats-bar-fill"],
 ])("%s counts what is in use", async (design, numbers, bars, tags, fill) => {
-  const body = `# Titel\n\nEin kurzer Text.\n\n\`\`\`\nkein Wort\n\`\`\`\n${"Wort ".repeat(1230)}`;
-  const documents = [0, 1, 9].map((index) => ({ relPath: `Haus/${index}.md`, body }));
-  getSearchDocuments.mockResolvedValue(documents);
+  countWords.mockResolvedValue(2468);
   const many = Array.from({ length: 40 }, () => ({ mainCategory: "constructor" }));
   const tag = { tags: ["f", "a", "b", "c", "d", "e"] };
   await showStats([tag, { archived: true, tags: ["a"] }, { tags: ["a", "A"] }, ...many], design);
@@ -60,7 +58,7 @@ test.each([
 });
 
 test("without texts the other figures stay", async () => {
-  getSearchDocuments.mockRejectedValue(new Error("weg"));
+  countWords.mockRejectedValue(new Error("weg"));
   await showStats([{ mainCategory: "Haus" }]);
   await vi.waitFor(() =>
     expect(texts(".stat-chip")).toEqual([
@@ -73,7 +71,7 @@ test("without texts the other figures stay", async () => {
 });
 
 test("the page is complete, and can be left, before the texts are there", async () => {
-  getSearchDocuments.mockReturnValue(new Promise(() => {}));
+  countWords.mockReturnValue(new Promise(() => {}));
   await showStats([{ mainCategory: "Haus" }]);
   expect(texts(".stat-num")[0]).toBe("1");
 });

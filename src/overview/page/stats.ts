@@ -1,11 +1,11 @@
 // The statistics of the wiki and how each design shows them. Nothing on the page can be clicked, and
 // archived notes take part in no figure.
-import { inTurnsWhile, type Steps } from "../../editor/common/steps";
+
+import { vrelkaAPI } from "../../bridge/page/api";
 import { collectMainCategories, collectSubCategories } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
-import { flattenNotes, getSearchDocuments } from "../../frame/page/filesystem";
+import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { appDateLocale } from "../../frame/page/format";
-import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
@@ -119,33 +119,13 @@ async function drawStats(look: StatsLook): Promise<void> {
       element("div", { class: look.columns }, categories(model, look), topTags(model, look)),
     ),
   );
-  void countWordsOf(notes, isCurrent).then((counted) => {
-    if (counted === undefined) return;
-    words = counted;
-    showWords(wordFigure, look);
-  });
-}
-
-/** Answers nothing when the page was left meanwhile. */
-async function countWordsOf(
-  notes: NoteNode[],
-  isCurrent: () => boolean,
-): Promise<number | undefined> {
-  const documents = await getSearchDocuments().catch(() => []);
-  const bodyByRelPath = new Map(documents.map(({ relPath, body }) => [relPath, body]));
-  return inTurnsWhile(isCurrent, countWords(notes, bodyByRelPath));
-}
-
-/** In steps: a wiki can hold ten thousand texts. */
-function* countWords(notes: NoteNode[], bodyByRelPath: ReadonlyMap<string, string>): Steps<number> {
-  let words = 0;
-  for (const { relPath } of activeNotes(notes)) {
-    const text = bodyByRelPath.get(relPath);
-    if (!text) continue;
-    words += stripMarkdownSyntax(text).split(/\s+/).filter(Boolean).length;
-    yield;
-  }
-  return words;
+  void vrelkaAPI.texts
+    .countWords(textsRevision())
+    .catch(() => 0)
+    .then((counted) => {
+      words = counted;
+      if (isCurrent()) showWords(wordFigure, look);
+    });
 }
 
 function showWords(figure: HTMLElement, look: StatsLook): void {

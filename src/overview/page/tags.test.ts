@@ -13,12 +13,11 @@ const { fs, navigateTo, runBackupBeforeTagBatch } = vi.hoisted(() => {
   const fs = {
     listTree: vi.fn(),
     listTrash: vi.fn(async () => []),
-    getSearchDocuments: vi.fn(async () => []),
     collectNotesByTags: vi.fn(async (_tags: string[]): Promise<unknown> => []),
     applyTagOperation: vi.fn(async (..._given: unknown[]): Promise<unknown> => null),
     undoTagOperation: vi.fn(async (..._given: unknown[]): Promise<unknown> => null),
   };
-  Object.assign(window, { vrelkaAPI: { fs } });
+  Object.assign(window, { vrelkaAPI: { fs, texts: { readExcerpts: async () => [] } } });
   return { fs, navigateTo: vi.fn(), runBackupBeforeTagBatch: vi.fn() };
 });
 vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));

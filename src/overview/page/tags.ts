@@ -5,7 +5,6 @@ import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate, noteCountLabel } from "../../frame/page/format";
 import { FIRST_PORTION, fillGrowingList, fillLongList } from "../../frame/page/long-list";
-import { stripMarkdownSyntax } from "../../frame/page/markdown-text";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
@@ -24,7 +23,7 @@ import {
   type TagCount,
   type TagEntry,
 } from "../common/tags-data";
-import { bodyByRelPath, showExcerptsLater } from "./dashboard-data";
+import { excerptOf, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
 import { buildDashboardRow, noteIcon, openNote } from "./note-rows";
 import { elementsOf, emptyState, messageHtml } from "./page-parts";
@@ -120,15 +119,14 @@ async function drawTags(look: TagsLook, activeTag = ""): Promise<void> {
   page.append(look.listFrame ? element("section", { class: look.listFrame }, list) : list);
   const { entries } = buildTagEntriesViewModel({
     taggedNotes: selectNotesForTag(notes, activeTag),
-    bodyByRelPath,
-    stripMarkdown: stripMarkdownSyntax,
+    excerptOf,
   });
   const buildRow = (entry: TagEntry) => look.buildRow(entry, formatAbsoluteDate(entry.sourceDate));
   replaceContent(page, () => {
     fillTagCloud(cloudEl, cloud, { look, activeTag, scroller: cloudEl });
     fillLongList(list, entries, buildRow, look.listFrame ? list : els.contentScroll);
   });
-  void showExcerptsLater(page, isCurrent, look.excerpt);
+  showExcerptsLater(page, isCurrent, look.excerpt);
 }
 
 function sectionHeader(look: TagsLook, tag: string, cloud: TagCloudViewModel): HTMLElement {

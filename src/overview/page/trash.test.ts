@@ -12,7 +12,6 @@ import { trashFilterHtml, trashOriginWithDate, trashRowSelectHtml } from "./tras
 const { fs } = vi.hoisted(() => {
   const fs = {
     listTree: vi.fn(async () => []),
-    getSearchDocuments: vi.fn(async () => []),
     listTrash: vi.fn(async (): Promise<unknown> => []),
     deleteFromTrash: vi.fn(async (_names: string[]) => ({})),
     restoreFromTrash: vi.fn(async (_name: string) => ({})),

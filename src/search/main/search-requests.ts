@@ -42,9 +42,14 @@ async function follow(projectPath: string, revision: number): Promise<{ applied:
   return (await applying).result;
 }
 
-/** Somebody may search before the page has told of the wiki. */
-async function ready(projectPath: string): Promise<void> {
+/** Begins to read a wiki that was opened, while its page still draws. */
+export function prepareSearch(projectPath: string): void {
+  // Whoever searches learns of the failure.
   if (followed?.projectPath !== projectPath) follow(projectPath, 0).catch(() => {});
+}
+
+async function ready(projectPath: string): Promise<void> {
+  prepareSearch(projectPath);
   await followed?.isReady;
 }
 

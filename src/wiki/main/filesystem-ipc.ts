@@ -71,6 +71,8 @@ export interface FilesystemRequestOptions {
   requireOpenWiki: () => string;
   /** Told of every configuration of the open wiki that was read or written here. */
   onProjectConfigLoaded?: ProjectConfigListener;
+  /** Told when a page has got the tree, so that what it asks for next can begin. */
+  onTreeListed?: (projectPath: string) => void;
   /** Held around every change of many notes. */
   runExclusiveSyncMutation: <T>(operation: () => Promise<T>) => Promise<T>;
   /** In the desktop's file manager. */
@@ -99,6 +101,7 @@ function relocating<Values extends unknown[], Value>(
 export function filesystemRequests({
   requireOpenWiki,
   onProjectConfigLoaded,
+  onTreeListed,
   runExclusiveSyncMutation,
   openFolder,
 }: FilesystemRequestOptions): AnswersTo<`fs:${string}`> {
@@ -155,6 +158,8 @@ export function filesystemRequests({
         const tree = listProjectTree(projectPath, since);
         const config = requireProjectConfig(projectPath);
         onProjectConfigLoaded?.(projectPath, config);
+        // The answer goes first.
+        if (onTreeListed) setImmediate(onTreeListed, projectPath);
         return applyCategoryIcons(
           applyChildOrder(tree, "", config.childOrder),
           config.categoryIcons,

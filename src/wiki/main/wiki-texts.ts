@@ -1,8 +1,8 @@
 // The texts of all notes for whatever a page asks about them. They are looked through once for each
 // state of the wiki, which the page names by a number.
-import type { SearchDocument } from "../common/records";
+import type { NoteNode, SearchDocument } from "../common/records";
 import { getSearchDocuments } from "./search-documents";
-import { loadNotes } from "./wiki-listing";
+import { type ListedEntry, listWiki, loadNotes } from "./wiki-listing";
 import { relocationsDone } from "./write-order";
 
 let latest: {
@@ -10,6 +10,7 @@ let latest: {
   revision: number;
   documents: Promise<readonly SearchDocument[]>;
 } | null = null;
+let latestListing: number | undefined;
 
 /** Unchanged notes come back as the same objects; callers must not change them. */
 export function textsOfRevision(
@@ -27,8 +28,21 @@ export function textsOfRevision(
   return documents;
 }
 
+/** The notes as the tree has them, also those that can't be read. */
+export function listNotes(projectPath: string): NoteNode[] {
+  const notes: NoteNode[] = [];
+  const collect = (entry: ListedEntry) => {
+    if ("node" in entry) notes.push(entry.node);
+    else entry.entries.forEach(collect);
+  };
+  // Reading the texts has reported what can't be listed.
+  listWiki(projectPath, () => {}, latestListing).forEach(collect);
+  return notes;
+}
+
 async function readTexts(projectPath: string): Promise<readonly SearchDocument[]> {
   await relocationsDone();
   const since = await loadNotes(projectPath);
+  latestListing = since;
   return getSearchDocuments(projectPath, since);
 }
