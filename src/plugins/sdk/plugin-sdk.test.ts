@@ -104,3 +104,22 @@ test("the page can change nothing of it", () => {
     (window as unknown as Record<string, unknown>).VrelkaPlugin = null;
   }).toThrow(TypeError);
 });
+
+test("a failing handler is reported once, and the others are still called", async () => {
+  const heard = vi.fn();
+  plugin.on("theme", async () => {
+    throw new Error("Kein Beet");
+  });
+  plugin.on("theme", heard);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const start = sent.length;
+  event("theme", { mode: "dark" });
+  await new Promise((resolve) => setTimeout(resolve));
+  event("theme", { mode: "light" });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(heard).toHaveBeenCalledTimes(2);
+  const logged = sent.slice(start).filter(({ method }) => method === "host.log");
+  expect(logged.map(({ params }) => params?.message)).toEqual([
+    expect.stringContaining("Kein Beet"),
+  ]);
+});

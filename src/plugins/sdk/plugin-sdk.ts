@@ -31,6 +31,7 @@ let currentLanguage = "de";
 let currentLocale = "de-DE";
 let currentTexts: Readonly<Record<string, string>> = Object.freeze({});
 let appliedThemeVars: string[] = [];
+let lastFailure = "";
 
 const isBag = (value: unknown): value is Bag =>
   typeof value === "object" && value !== null && !Array.isArray(value);
@@ -61,11 +62,12 @@ function on(name: unknown, handler: unknown): void {
   handlers.set(key, [...(handlers.get(key) ?? []), handler as Handler]);
 }
 
-function call(handler: Handler, payload: unknown): void {
+async function call(handler: Handler, payload: unknown): Promise<void> {
   try {
-    handler(payload);
+    await handler(payload);
   } catch (error) {
     console.error(error);
+    logFailure(error);
   }
 }
 
@@ -200,6 +202,22 @@ window.addEventListener("keydown", (event) => {
   if (key) invoke("host.key", { key }).catch(() => {});
 });
 
+const log = (message: unknown) =>
+  invoke("host.log", { message: textOf(message).slice(0, MAX_MESSAGE) }).catch(() => null);
+
+/** In the settings, whoever writes a plugin can read what went wrong. */
+function logFailure(failure: unknown): void {
+  const { line, sourceURL } = bagOf(failure);
+  const place = line ? ` (${textOf(sourceURL).split("/").pop()}:${line})` : "";
+  const message = textOf(failure) + place;
+  if (message === lastFailure) return;
+  lastFailure = message;
+  log(message);
+}
+
+// The engine keeps the details of these to itself, since the page has no origin.
+window.addEventListener("error", ({ message }) => logFailure(message));
+
 // The page's own scripts have run by then, so their handlers hear the first event.
 window.addEventListener("load", () => post({ type: "ready" }), { once: true });
 
@@ -257,8 +275,7 @@ const api = {
       commandHandlers.set(String(id), handler as () => unknown);
     },
   },
-  log: (message: unknown) =>
-    invoke("host.log", { message: textOf(message).slice(0, MAX_MESSAGE) }).catch(() => null),
+  log,
 };
 
 export type VrelkaPluginApi = typeof api;

@@ -221,6 +221,9 @@ function followHost(page: PluginsPage): void {
       showFigures(page, resources);
     }
   }, RESOURCES_EVERY_MS);
+  // The user may come back from the folder, where another plugin lies now.
+  const lookAgain = () => isCurrent() && context.redrawWhenFree();
+  window.addEventListener("focus", lookAgain, { once: true });
   showFigures(page, page.data.resources);
 }
 
@@ -231,11 +234,9 @@ function showFigures({ el, data }: PluginsPage, resources: PluginResourceReport)
   };
   write("stPluginsTotal", `${resources.totalMB} MB`);
   write("stPluginMemory", resourceText(resources.plugins[pluginsView.openId]));
-  const background = features.plugins
-    .getPluginHost()
-    .getRunning()
-    .find(({ id, kind }) => id === pluginsView.openId && kind === "background");
-  const lastLog = background?.lastLog ?? "";
+  const running = features.plugins.getPluginHost().getRunning();
+  const { lastLog = "" } =
+    running.find((run) => run.id === pluginsView.openId && run.lastLog) ?? {};
   write("stPluginLastLog", lastLog && t("settingsWin.plugins.noteLastLog", { message: lastLog }));
   for (const word of el.querySelectorAll<HTMLElement>(".vks-plugin-status")) {
     const plugin = data.listed.find(({ id }) => id === word.dataset.plugin);
