@@ -42,10 +42,9 @@ function buildBox({ texts, buttons, ...ids }: ConsentDialogData): HTMLElement {
   const heading = document.createElement("h1");
   heading.id = "consentHeading";
   heading.textContent = texts.message;
-  const detail = document.createElement("p");
-  detail.id = "consentDetail";
-  detail.textContent = texts.detail;
-  detail.hidden = texts.detail === "";
+  const detail = buildText("consentDetail", texts.detail);
+  const warning = buildText("consentWarning", texts.warning);
+  const described = [detail, warning].filter(({ hidden }) => !hidden).map(({ id }) => id);
 
   const actions = document.createElement("div");
   actions.className = "actions";
@@ -62,9 +61,17 @@ function buildBox({ texts, buttons, ...ids }: ConsentDialogData): HTMLElement {
   box.setAttribute("role", "alertdialog");
   box.setAttribute("aria-modal", "true");
   box.setAttribute("aria-labelledby", heading.id);
-  if (!detail.hidden) box.setAttribute("aria-describedby", detail.id);
-  box.append(heading, detail, actions);
+  if (described.length > 0) box.setAttribute("aria-describedby", described.join(" "));
+  box.append(heading, detail, warning, actions);
   return box;
+}
+
+function buildText(id: string, text: string): HTMLElement {
+  const paragraph = document.createElement("p");
+  paragraph.id = id;
+  paragraph.textContent = text;
+  paragraph.hidden = text === "";
+  return paragraph;
 }
 
 function buildButton(

@@ -119,22 +119,29 @@ export function createApprovals(getMainWindow: () => DesktopWindow | undefined) 
   };
 }
 
+/** For a plugin that could send notes away; empty for every other. */
+export function consentWarning(
+  permissions: readonly PermissionInfo[],
+  networkHosts: readonly string[],
+): string {
+  const readsNotes = permissions.some(({ id }) => id === "notes.read");
+  const leavesMachine = networkHosts.some((host) => !isLoopbackHost(host.replace(/:\d+$/, "")));
+  return readsNotes && leavesMachine ? tMain("err.consent.warning") : "";
+}
+
 /** What a plugin asks for, as the question for consent lists it. */
 export function consentDetail(
   permissions: readonly PermissionInfo[],
   networkHosts: readonly string[],
+  warning = consentWarning(permissions, networkHosts),
 ): string {
   const lines = permissions.map(
     ({ label, level }) => `• ${label}${level === "high" ? tMain("err.consent.high") : ""}`,
   );
   const hosts = networkHosts.map((host) => `• ${host}`).join("\n");
-  const readsNotes = permissions.some(({ id }) => id === "notes.read");
-  const leavesMachine = networkHosts.some((host) => !isLoopbackHost(host.replace(/:\d+$/, "")));
   return tMain("err.consent.wants", {
     lines: lines.join("\n") || tMain("err.consent.none"),
-    extra:
-      (hosts && tMain("err.consent.servers", { hosts })) +
-      (readsNotes && leavesMachine ? tMain("err.consent.warning") : ""),
+    extra: (hosts && tMain("err.consent.servers", { hosts })) + warning,
   });
 }
 

@@ -16,7 +16,7 @@ import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";
 import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
-import { type Approvals, consentDetail, createApprovals } from "./approvals";
+import { type Approvals, consentDetail, consentWarning, createApprovals } from "./approvals";
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
 import { createDocumentReader } from "./document-reader";
 import { createPluginNoteCreator } from "./note-creator";
@@ -212,17 +212,24 @@ async function confirmEnable(shell: Shell, request: EnableConsentRequest): Promi
   const texts = {
     title: tMain("err.consent.title"),
     message: tMain("err.consent.message", { name }),
-    detail: consentDetail(permissions, networkHosts),
   };
   const enable = tMain("err.consent.enable");
   const cancel = tMain("err.cancel");
   try {
-    return await showConsentWindow(shell, shell.mainWindow, { ...texts, enable, cancel });
+    // Long names of servers can't push the warning out of sight there.
+    return await showConsentWindow(shell, shell.mainWindow, {
+      ...texts,
+      detail: consentDetail(permissions, networkHosts, ""),
+      warning: consentWarning(permissions, networkHosts).trim(),
+      enable,
+      cancel,
+    });
   } catch (error) {
     console.warn("Einwilligungsfenster nicht verfügbar, System-Dialog:", messageOf(error));
     const parent = liveWindow(shell.mainWindow);
     const answer = await shell.desktop.showMessage({
       ...texts,
+      detail: consentDetail(permissions, networkHosts),
       ...(parent && { parent }),
       kind: "question",
       buttons: [enable, cancel],

@@ -22,7 +22,8 @@ export interface DialogPalette {
 
 export interface ConsentDialogData {
   palette: DialogPalette;
-  texts: { title: string; message: string; detail: string };
+  /** A long detail scrolls; the warning below it is always in sight. */
+  texts: { title: string; message: string; detail: string; warning: string };
   buttons: string[];
   /** Has the focus when the box opens. */
   defaultId: number;

@@ -40,6 +40,8 @@ export interface ConsentTexts {
   title: string;
   message: string;
   detail: string;
+  /** Stays in sight, however long the detail is. */
+  warning?: string;
   enable: string;
   cancel: string;
 }
@@ -58,7 +60,7 @@ export async function showConsentWindow(
 export async function showThemedMessageBox(
   shell: Shell,
   parent: DesktopWindow | undefined,
-  options: ThemedMessage,
+  options: ThemedMessage & Pick<ConsentTexts, "warning">,
 ): Promise<number> {
   if (!liveWindow(parent)) throw new Error("no-parent");
   const design = parent && (await measureDesign(parent));
@@ -71,6 +73,7 @@ export async function showThemedMessageBox(
       title: String(options.title ?? ""),
       message: String(options.message ?? ""),
       detail: String(options.detail ?? ""),
+      warning: options.warning ?? "",
     },
     language: getMainLanguage(),
   };
