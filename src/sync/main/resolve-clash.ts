@@ -1,46 +1,82 @@
 // Settles a name that belongs to a file on one side and to a folder on the other. What loses it goes
 // into the trash whole; the next sync carries over what stays.
-import { existsSync, renameSync } from "node:fs";
+import { existsSync, renameSync, rmSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import type { ConflictResolution } from "../common/records";
-import { downloadVerified, listRemoteFiles } from "./remote-files";
+import {
+  downloadVerified,
+  isSameState,
+  listRemoteFiles,
+  type RemoteFile,
+  readRemoteState,
+} from "./remote-files";
 import type { Sides } from "./resolve-conflict";
 import { sideCopyPath } from "./side-copies";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 
 export async function resolveClash(sides: Sides, resolution: ConflictResolution): Promise<null> {
-  const { client, projectPath, relPath, remotePath, remote } = sides;
-  const localPath = resolveSyncLocalPath(projectPath, relPath);
-  const fetchedPath = await fetchRemote(sides, sideCopyPath(relPath, "verworfen"));
-  if (resolution === "keep-local") {
-    if (fetchedPath) moveFileOrFolderToTrash(projectPath, fetchedPath);
-    if (remote) await client.deleteFile(remotePath);
+  const { projectPath, relPath } = sides;
+  const copy = sideCopyPath(relPath, "verworfen");
+  const copyPath = resolveSyncLocalPath(projectPath, copy);
+  try {
+    const files = await listSide(sides);
+    await fetchFiles(sides, files, copy);
+    if (resolution === "keep-local") await replaceRemote(sides, files, copyPath);
+    else replaceLocal(sides, resolution, copyPath);
     return null;
+  } catch (error) {
+    // The server still has it.
+    rmSync(copyPath, { recursive: true, force: true });
+    throw error;
   }
+}
+
+export function requireUnchanged(done: boolean): void {
+  if (!done) throw new Error(tMain("err.syncReason.remoteChangedDuringSync"));
+}
+
+async function replaceRemote(sides: Sides, files: RemoteFile[], copyPath: string): Promise<void> {
+  const { client, projectPath, remotePath, remote } = sides;
+  if (existsSync(copyPath)) moveFileOrFolderToTrash(projectPath, copyPath);
+  if (!remote) return;
+  // What another device has written there since is in no trash yet.
+  const present = await listSide(sides);
+  const isKnown = (file: RemoteFile) =>
+    files.some((known) => known.filename === file.filename && isSameState(known, file));
+  requireUnchanged(present.every(isKnown));
+  await client.deleteFile(remotePath);
+}
+
+function replaceLocal(sides: Sides, resolution: ConflictResolution, copyPath: string): void {
+  const { projectPath, relPath } = sides;
+  const localPath = resolveSyncLocalPath(projectPath, relPath);
   if (existsSync(localPath)) {
     const kept = sideCopyPath(relPath, "lokale Version, Konflikt");
     if (resolution === "keep-both") renameSync(localPath, resolveSyncLocalPath(projectPath, kept));
     else moveFileOrFolderToTrash(projectPath, localPath);
   }
-  if (fetchedPath) renameSync(fetchedPath, localPath);
-  return null;
+  if (existsSync(copyPath)) renameSync(copyPath, localPath);
 }
 
-/** Nothing here has changed when a download fails. Answers null for an empty folder. */
-async function fetchRemote(
-  { client, projectPath, remotePath, remote }: Sides,
-  target: string,
-): Promise<string | null> {
-  if (!remote) return null;
+/** All files that the name stands for on the server. */
+async function listSide({ client, remotePath, remote }: Sides): Promise<RemoteFile[]> {
   const top = `/${remotePath}`;
-  const files = remote.isFolder
-    ? await listRemoteFiles(client, top)
-    : [{ ...remote, filename: top }];
+  if (!remote) return [];
+  if (remote.isFolder) return listRemoteFiles(client, top);
+  const present = await readRemoteState(client, remotePath);
+  return present ? [{ ...present, filename: top }] : [];
+}
+
+async function fetchFiles(
+  { client, projectPath, remotePath }: Sides,
+  files: RemoteFile[],
+  target: string,
+): Promise<void> {
+  const top = `/${remotePath}`;
   for (const file of files) {
     if (!file.filename.startsWith(top)) throw new Error(tMain("err.sync.invalidPath"));
     const content = await downloadVerified(client, file.filename, file);
     writeWikiFile(projectPath, target + file.filename.slice(top.length), content);
   }
-  return files.length > 0 ? resolveSyncLocalPath(projectPath, target) : null;
 }

@@ -17,7 +17,7 @@ import {
   removeRemoteFile,
   writeRemoteFile,
 } from "./remote-files";
-import { resolveClash } from "./resolve-clash";
+import { requireUnchanged, resolveClash } from "./resolve-clash";
 import { archiveDiscardedContentToTrash, retitleSideCopy, sideCopyPath } from "./side-copies";
 import { entryOf, explainRefusal } from "./sync-actions";
 import { isExcluded } from "./sync-classify";
@@ -142,10 +142,6 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
 async function downloadRemote({ client, remotePath, remote }: Sides): Promise<Buffer> {
   await assertRemoteWithinLimit(client, remotePath);
   return downloadVerified(client, remotePath, remote);
-}
-
-function requireUnchanged(done: boolean): void {
-  if (!done) throw new Error(tMain("err.syncReason.remoteChangedDuringSync"));
 }
 
 function markResolved(relPath: string, getMainWindow: SyncSurroundings["getMainWindow"]): void {

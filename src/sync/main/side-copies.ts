@@ -1,19 +1,29 @@
 // Texts that lose their place to another version of the same file: they get a name of their own beside
 // it, or go into the trash under such a name.
+import { rmSync } from "node:fs";
 import { posix } from "node:path";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
 import { titleText } from "../../wiki/main/note-values";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { writeWikiFile } from "./sync-paths";
 
-/** The trash keeps where a file lay, so the text stands beside its file for a moment. */
 export function archiveDiscardedContentToTrash(
   projectPath: string,
   relPath: string,
   content: Buffer,
 ): void {
-  const copyPath = writeWikiFile(projectPath, sideCopyPath(relPath, "verworfen"), content);
-  moveFileOrFolderToTrash(projectPath, copyPath);
+  trashText(projectPath, sideCopyPath(relPath, "verworfen"), content);
+}
+
+/** The trash keeps where a file lay, so the text stands there for a moment, and not when that fails. */
+export function trashText(projectPath: string, relPath: string, content: Buffer): void {
+  const path = writeWikiFile(projectPath, relPath, content);
+  try {
+    moveFileOrFolderToTrash(projectPath, path);
+  } catch (error) {
+    rmSync(path, { force: true });
+    throw error;
+  }
 }
 
 export function sideCopyPath(relPath: string, kind: string): string {

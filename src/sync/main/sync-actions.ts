@@ -22,7 +22,7 @@ import {
   writeRemoteFile,
 } from "./remote-files";
 import { rememberSent, type SentTexts } from "./sent-texts";
-import { archiveDiscardedContentToTrash } from "./side-copies";
+import { archiveDiscardedContentToTrash, trashText } from "./side-copies";
 import type { Decision } from "./sync-classify";
 import type { ManifestEntry } from "./sync-manifest";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
@@ -89,6 +89,9 @@ export function explainRefusal(error: unknown): string | null {
     return tMain("err.syncReason.serverRefused", { error: details });
   }
   const { code = "", syscall } = error as NodeJS.ErrnoException;
+  if (code.startsWith("TRASH_")) {
+    return tMain("err.syncReason.trashFailed", { error: messageOf(error) });
+  }
   return syscall && LOCAL_REFUSALS.includes(code) ? explainError(error) : null;
 }
 
@@ -208,13 +211,17 @@ async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome
   });
 }
 
-/** It stands at its place for a moment, so that the trash knows where it belongs. */
+/** Leaves none of the folders that it needs for that. */
 function putIntoTrash(projectPath: string, path: string, content: Buffer): void {
   const folder = dirname(resolveSyncLocalPath(projectPath, path));
   const firstMade = mkdirSync(folder, { recursive: true });
-  moveFileOrFolderToTrash(projectPath, writeWikiFile(projectPath, path, content));
-  if (!firstMade) return;
-  for (let made = folder; made.startsWith(firstMade); made = dirname(made)) rmdirSync(made);
+  try {
+    trashText(projectPath, path, content);
+  } finally {
+    if (firstMade) {
+      for (let made = folder; made.startsWith(firstMade); made = dirname(made)) rmdirSync(made);
+    }
+  }
 }
 
 async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {

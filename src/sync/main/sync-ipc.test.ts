@@ -219,6 +219,22 @@ test.each([
   },
 );
 
+test("a folder on the server that gets another note while it is being replaced stays", async () => {
+  wiki.write("Ablage", "Datei");
+  await client.createDirectory("Ablage");
+  await client.putFileContents("Ablage/x.md", "vom Server");
+  const [conflict] = (await request("sync:syncAll", credentials())).conflicts;
+  server.onRequest = async ({ method }) => {
+    if (method !== "GET") return undefined;
+    server.onRequest = undefined;
+    await client.putFileContents("Ablage/neu.md", "vom anderen Gerät");
+    return undefined;
+  };
+  const choice = { ...credentials(), ...conflict, resolution: "keep-local" };
+  await expect(request("sync:resolveConflict", choice)).rejects.toThrow();
+  expect(await read("Ablage/neu.md")).toBe("vom anderen Gerät");
+});
+
 test.each([
   ["keep-local", "von hier", "von hier", "vom Server"],
   ["keep-remote", "vom Server", "vom Server", "von hier"],

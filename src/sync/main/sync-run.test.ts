@@ -335,6 +335,20 @@ describe("a server without tags that heeds no conditions", () => {
       expect(kept).toContain(text);
     }
   });
+
+  test("a locked trash makes conflicts of the notes that need it, and leaves no copies", async () => {
+    const one = newWiki({ "a.md": "alt", "b.md": "alt" });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    for (const path of ["a.md", "b.md", "c.md"]) write(one, path, "von eins");
+    await sync(one);
+    write(other, ".wiki-trash/fremd.json", "{}");
+    const { conflicts, downloaded } = await sync(other);
+    expect([conflicts.length, downloaded]).toEqual([2, 1]);
+    expect(conflicts[0]?.reason).toContain("fremd.json");
+    expect(notesOf(other)).toEqual({ "a.md": "alt", "b.md": "alt", "c.md": "von eins" });
+  });
 });
 
 describe("any server", () => {

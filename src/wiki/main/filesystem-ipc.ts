@@ -212,7 +212,7 @@ export function filesystemRequests({
       ],
       writeNote,
     ),
-    "fs:writeNoteAnew": inWiki(
+    "fs:writeNoteAnew": changing(
       [REL_PATH, text("body", { mayBeEmpty: true }), plainRecord("frontmatter")],
       writeNoteAnew,
     ),
