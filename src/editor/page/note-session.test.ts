@@ -197,6 +197,20 @@ it("saves by itself, at the latest so long after the first unsaved change as is 
   expect(writes).toHaveLength(3);
 });
 
+it("tries again by itself after a failure, as when a drive was away", async () => {
+  open("a.md", 30);
+  type("eins");
+  for (const attempt of [0, 1, 2]) {
+    await vi.advanceTimersByTimeAsync(30_000);
+    if (attempt < 2) await write(attempt).fail(new Error("kein Laufwerk"));
+    else await write(attempt).succeed("2");
+  }
+  expect(isDirty()).toBe(false);
+  expect(console.error).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(writes).toHaveLength(3);
+});
+
 it("follows a renamed note and saves it under its new path", async () => {
   open("a.md");
   type("Text");

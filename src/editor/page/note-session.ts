@@ -188,15 +188,20 @@ async function save(saved: Session, relPath: string): Promise<WrittenNote | null
     written = await editorServices().saveNote(relPath, saved.readText(), null, version);
   } catch (error) {
     if (isOpen()) {
-      const message = error instanceof Error ? error.message : String(error);
-      console.error("[Vrelka Wiki] Speichern fehlgeschlagen:", message);
+      const message = messageOf(error);
+      if (message !== messageOf(saved.error)) {
+        console.error("[Vrelka Wiki] Speichern fehlgeschlagen:", message);
+      }
       saved.error = error;
       saved.reports.onSaveError?.(error);
+      // A drive comes back, and a full disk has room again, while nobody types.
+      if (autosaveTimer === undefined) startAutosaveTimer();
     }
     return null;
   }
   if (isOpen()) {
     saved.version = written.version;
+    saved.error = undefined;
     if (saved.revision === revision) {
       saved.dirty = false;
       stopAutosaveTimer();
@@ -226,6 +231,9 @@ function stopAutosaveTimer(): void {
   clearTimeout(autosaveTimer);
   autosaveTimer = undefined;
 }
+
+const messageOf = (error: unknown): string =>
+  error instanceof Error ? error.message : String(error);
 
 function announceActiveNote(): void {
   const detail = { relPath: getOpenRelPath() };

@@ -125,9 +125,10 @@ test("tells the window and the history how a sync went", async () => {
   expect(states()).toEqual(["idle", "syncing", "idle"]);
   expect(statuses.at(-1)).toMatchObject({ filesChanged: true, conflictCount: 0, lastError: null });
   server.onRequest = () => 500;
+  statuses = [];
   await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
-  expect(states().slice(3)).toEqual(["syncing", "error"]);
-  expect(statuses.slice(3).some(({ filesChanged }) => filesChanged)).toBe(false);
+  expect(states()).toEqual(["syncing", "error"]);
+  expect(statuses.some(({ filesChanged }) => filesChanged)).toBe(false);
   expect(await request("sync:getHistory")).toMatchObject([
     { success: false, filesCount: 0 },
     { success: true, filesCount: 3, warnings: 0 },
