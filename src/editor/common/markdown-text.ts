@@ -1,5 +1,5 @@
 // Markdown as rough plain text, good enough for word counts and excerpts.
-import { finish, type Steps } from "./steps";
+import { finish, type Steps } from "../../basics/common/steps";
 
 const CODE_BLOCK = /```[\s\S]*?```/g;
 

@@ -1,6 +1,7 @@
 // Finds wiki links in note texts and tells which notes link to a title. Reads only.
+
+import type { Steps } from "../../basics/common/steps";
 import { replaceCode } from "./source-blocks";
-import type { Steps } from "./steps";
 
 export interface LinkingDocument {
   relPath: string;

@@ -1,4 +1,4 @@
-import type { Steps } from "../common/steps";
+import type { Steps } from "../../basics/common/steps";
 
 /** The engine lays out at once what it gets at once: a book as a whole would stop the window. */
 const BLOCKS_IN_STEP = 20;

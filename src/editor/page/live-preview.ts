@@ -1,6 +1,7 @@
 // The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
+
+import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { t } from "../../i18n/page/i18n";
-import { type Steps, type Work, workInTurns } from "../common/steps";
 import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";

@@ -1,5 +1,5 @@
 // Icons: those of notes and categories, from the library or as emoji, and the window's line drawings.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "./element";
 import { features } from "./features";
 

@@ -1,9 +1,9 @@
 // What every page with an editor beside a preview is made of: the panes, the buttons that choose between
 // them, and the figures in the foot. Editor and view mode find the elements by their ids.
 import { Columns2, Eye, MoveVertical, PencilLine } from "lucide-static";
+import { type Work, workInTurns } from "../../basics/common/steps";
 import { countTextInSteps, type TextCounts } from "../../editor/common/markdown-text";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
-import { type Work, workInTurns } from "../../editor/common/steps";
 import { type EditorCursorPosition, setSyncScrollEnabled } from "../../editor/page/editor";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";

@@ -1,6 +1,6 @@
 // The menu of a note or category, with everything that can be done to the entry.
 import { Archive, ArrowDown, ArrowRight, ArrowUp, Palette, Pencil, Trash2 } from "lucide-static";
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { type EntryType, features } from "../../frame/page/features";
 import { setCategoryIcon } from "../../frame/page/filesystem";
 import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/menus/context-menu";

@@ -1,6 +1,6 @@
 // The notes that are ticked in selection mode, and their checkboxes. One selection serves every list
 // of the page; it is never stored.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 
 const ROWS =

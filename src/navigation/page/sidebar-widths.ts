@@ -1,6 +1,6 @@
 // The widths of the sidebar and of the notes column beside it, and the handles that change them. What
 // a drag shows is stored when it ends.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import {
   closeHtmlContextMenu,
   createHtmlContextMenu,

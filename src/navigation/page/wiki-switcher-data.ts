@@ -1,5 +1,5 @@
 // The markup of the wiki switcher's two menus.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 import type { KnownWikiView } from "../../wiki/common/known-wiki-records";
 

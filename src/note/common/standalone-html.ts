@@ -1,5 +1,5 @@
 // Wraps the rendered text of a note into one HTML file that opens in any browser and runs nothing.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 
 export interface StandaloneNote {
   title: string;

@@ -1,6 +1,7 @@
 // What the page of a note asks about the other notes.
+
+import { inTurns } from "../../basics/common/steps";
 import { type AnswersOf, inWiki } from "../../bridge/main/registry";
-import { inTurns } from "../../editor/common/steps";
 import {
   backlinkSnippet,
   findNotesLinkingToTitle,

@@ -1,5 +1,5 @@
 // Menus that belong to a button of the note page.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
 
 /** The markup of an entry whose text begins with a sign, which stands in a column of its own. */

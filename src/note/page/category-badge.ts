@@ -1,6 +1,6 @@
 // Shows the folder that the note lies in, and moves the note to another one.
 import { Folder } from "lucide-static";
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { collectAllCategories, noteCategoryLabel } from "../../frame/page/categories";
 import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";

@@ -1,6 +1,7 @@
 // Writes the open note, or the whole wiki, to a file that the user chooses.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { getEditorContent, renderPreview } from "../../editor/page/editor";
 import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";

@@ -1,5 +1,5 @@
 // The toolbar's menus for headings and lists.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import {
   editorHasSelection,
   insertAtCursor,

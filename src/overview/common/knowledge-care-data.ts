@@ -1,5 +1,5 @@
 // What knowledge care lists. Archived notes can be linked to, and are never listed themselves.
-import { finish, type Steps } from "../../editor/common/steps";
+import { finish, type Steps } from "../../basics/common/steps";
 import {
   foldTitle,
   titlesLinkedFrom,

@@ -1,7 +1,8 @@
 // What the overviews tell of all texts. Each version of a note is looked through once.
+
+import { inTurns } from "../../basics/common/steps";
 import { type AnswersOf, inWiki } from "../../bridge/main/registry";
 import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
-import { inTurns } from "../../editor/common/steps";
 import { countWikiLinks } from "../../editor/common/wikilink-refs";
 import type { SearchDocument } from "../../wiki/common/records";
 import { textList, wholeNumber } from "../../wiki/main/argument-rules";

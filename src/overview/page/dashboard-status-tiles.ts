@@ -1,7 +1,8 @@
 // The state of the backups and of the open tasks, beside the figures of whichever start page is shown.
 // The tiles come when their data does and hold nothing up.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";

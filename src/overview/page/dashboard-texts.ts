@@ -1,5 +1,5 @@
 // The sentences and labels that the start pages of all designs share.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";

@@ -1,5 +1,5 @@
 // Draws the start page of the classic design, which also serves the third design and downloaded ones.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
 import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";

@@ -1,6 +1,6 @@
 // Rows that stand for a note in the lists of the classic and of the second design, and what they have in
 // common with the cards of the fourth.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { features } from "../../frame/page/features";

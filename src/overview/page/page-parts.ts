@@ -1,6 +1,6 @@
 // What the pages of the overview are put together from: messages as markup, what stands in place of an
 // empty list, and the head and drawings of the fourth design.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";

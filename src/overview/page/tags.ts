@@ -1,6 +1,6 @@
 // The overview of tags: the cloud, and below it the notes with the chosen tag and what can be done with
 // it.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate, noteCountLabel } from "../../frame/page/format";

@@ -1,6 +1,6 @@
 // The list of the trash and its controls: the filter, and the boxes that tick entries for deletion. What the filter hides is never ticked, so nothing goes that can't be seen.
-import { escapeHtml } from "../../editor/common/escape-html";
-import { type Steps, type Work, workInTurns } from "../../editor/common/steps";
+import { escapeHtml } from "../../basics/common/escape-html";
+import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { showFailure } from "../../frame/page/entry-mutation";
 import { deleteFromTrash } from "../../frame/page/filesystem";

@@ -1,5 +1,5 @@
 // The menu of the title bar with everything that plugins offer there.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { runCommand } from "../../frame/page/menus/commands";
 import { chooseFromMenu } from "../../frame/page/menus/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";

@@ -1,6 +1,7 @@
 // Narrows the search: the filter button with its panel, and the chips that show what is chosen.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { FilterOptions } from "../common/channels";

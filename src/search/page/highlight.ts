@@ -1,5 +1,5 @@
 // Marks in a text what was searched for.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { normalizeHighlightText, sourceRange } from "../common/fold";
 
 /** Escaped markup with every occurrence of the whole query in a mark. */

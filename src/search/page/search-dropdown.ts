@@ -1,6 +1,7 @@
 // The list below the search field: the notes that were found, or the last search terms.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { announceStatus } from "../../frame/page/announce";
 import { renderIconHtml } from "../../frame/page/icons";
 import { animateIn, animateOut } from "../../frame/page/motion";

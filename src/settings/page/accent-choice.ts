@@ -1,6 +1,6 @@
 // The accent colour of the design that is on: eleven palettes and a colour of one's own. Each design
 // keeps its own accent.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { wikiSetting } from "../../frame/page/live-config";
 import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/wiki-look";
 import { t } from "../../i18n/page/i18n";

@@ -1,7 +1,8 @@
 // Brings a backup back as a wiki of its own, and opens the folder of the backups. A restore takes
 // minutes: it goes on when the section is drawn anew or the settings are closed, and says how it ended.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { focusedElement } from "../../frame/page/focus";
 import { t } from "../../i18n/page/i18n";

@@ -1,8 +1,8 @@
 // The wiki's backups: when and where they are made, what they hold, and how to get a wiki back.
 
 import type { BackupRunResult, BackupStatus } from "../../backup/common/channels";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 import { readSetting } from "../../wiki/common/settings";
 import { type BackupFeedback, restoreGroup, wireRestore } from "./backup-restore-card";

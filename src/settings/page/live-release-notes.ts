@@ -1,7 +1,8 @@
 // What is new in a version: the application's own notes at once, and as published when they can be had.
 // Those are fetched once for each version while the page lives.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import { getReleaseNotesForVersion, normalizeVersion } from "../../system/common/release-notes";
 import type { LiveReleaseNotes, ReleaseNotes } from "../../system/common/update-status";

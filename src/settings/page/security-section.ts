@@ -1,6 +1,7 @@
 // Sets, changes and removes the password of the application lock. The back end checks the current one.
+
+import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { escapeHtml } from "../../editor/common/escape-html";
 import { isComposing } from "../../frame/page/focus";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";

@@ -1,6 +1,6 @@
 // Builds the settings window's rows and controls as markup. Texts are escaped here; what a parameter
 // calls `body`, `control`, `action` or `html` is markup, made by these functions.
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { t } from "../../i18n/page/i18n";
 import { ICONS, type IconName } from "./settings-icons";
 

@@ -1,5 +1,5 @@
 // Draws fenced bar and column charts as markup.
-import { escapeHtml } from "../escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { CHART_NUMBER, GROUPED_NUMBER, headerTitle, MAXIMUM_LINE, titleLine } from "./block-title";
 import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";

@@ -1,5 +1,5 @@
 // Draws a fenced flow diagram: each line is a row of nodes joined by arrows.
-import { escapeHtml } from "../escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { headerTitle, titleLine } from "./block-title";
 import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";

@@ -1,5 +1,5 @@
 // Draws a fenced kanban block as a board with a column for each heading.
-import { escapeHtml } from "../escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { headerTitle, titleLine } from "./block-title";
 import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";

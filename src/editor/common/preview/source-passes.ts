@@ -1,6 +1,7 @@
 // Everything that happens to a note's text before the Markdown converter sees it, in order.
+
+import { finish, type Steps } from "../../../basics/common/steps";
 import type { NoteIndexEntry } from "../note-index";
-import { finish, type Steps } from "../steps";
 import {
   renderBalkendiagrammeToPlaceholders,
   renderSaeulendiagrammeToPlaceholders,

@@ -1,11 +1,12 @@
 // Draws a fenced sum checklist as a card with sums and a progress bar.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import {
   type CurrencyStyle,
   formatCurrencyAmount,
   parseCurrencyAmount,
   priceInParentheses,
 } from "../currency";
-import { escapeHtml } from "../escape-html";
 import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
 import type { PassResult, Placeholders } from "./placeholders";
 import { taskCheckbox } from "./task-checkbox";

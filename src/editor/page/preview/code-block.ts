@@ -1,5 +1,5 @@
 // Markup of a code block with its language and colours.
-import { escapeHtml } from "../../common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { lazyLibrary } from "./lazy-library";
 
 const highlighter = lazyLibrary(async () => (await import("./highlighter")).default);

@@ -1,6 +1,7 @@
 // Converts prepared Markdown to HTML, still with the tokens of what is inserted after sanitising.
 import { Lexer, Parser, Renderer, type Token, type Tokens } from "marked";
-import { escapeHtml } from "../../common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
+import type { Steps } from "../../../basics/common/steps";
 import { MARKDOWN_OPTIONS } from "../../common/preview/markdown-options";
 import {
   type Placeholders,
@@ -9,7 +10,6 @@ import {
 } from "../../common/preview/placeholders";
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
 import { taskCheckbox } from "../../common/preview/task-checkbox";
-import type { Steps } from "../../common/steps";
 import { codeBlockHtml } from "./code-block";
 
 /** Left open, such an element would turn the rest of the note into code or swallow it. */

@@ -1,6 +1,6 @@
 // Typesets formulas.
 
-import { escapeHtml } from "../../common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import type { Formula } from "../../common/preview/inline-passes";
 import { lazyLibrary } from "./lazy-library";
 

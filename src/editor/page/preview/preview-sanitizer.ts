@@ -1,8 +1,8 @@
 // Lets through only presentational markup, then adds to the clean fragment what the sanitiser
 // would have removed: formulas, links between notes, checkboxes, sizes, buttons and markers.
 import DOMPurify, { type Config } from "dompurify";
+import type { Steps } from "../../../basics/common/steps";
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
-import type { Steps } from "../../common/steps";
 import { formulaHtml } from "./formula";
 import { previewLabel } from "./labels";
 import { wrapPreviewImages } from "./preview-images";

@@ -1,7 +1,8 @@
 // Turns the Markdown of a note into the markup of its preview.
+
+import { finish, type Steps } from "../../../basics/common/steps";
 import type { NoteIndexEntry } from "../../common/note-index";
 import { prepareInSteps } from "../../common/preview/source-passes";
-import { finish, type Steps } from "../../common/steps";
 import { convertMarkdown } from "./converter";
 import { sanitizePreviewHtml } from "./preview-sanitizer";
 

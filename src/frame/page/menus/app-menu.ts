@@ -1,7 +1,8 @@
 // The application menu behind the title bar's first button. The back end owns its entries, tells
 // them at every opening, since the lock and the language change them, and carries them out.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { openDocumentSearch } from "../../../editor/page/editor";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { AppMenuGroup } from "../../../shell/common/channels";

@@ -1,6 +1,6 @@
 // Fields with a list of choices open a menu of the page: the engine's own list ignores the theme.
 // The field stays a `select`, with its value, its events and its name.
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { focusContextMenuItem, getContextMenuItems } from "./context-menu";
 import { chooseFromMenu } from "./menu-button";
 

@@ -1,6 +1,7 @@
 // The menu of the title bar that changes the language of the whole application.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { getLanguage, getSupportedLanguages, setLanguage, t } from "../../../i18n/page/i18n";
 import { refreshLanguageDependentUi, updateDynamicI18nTexts } from "../language";
 import { updateWikiSettings } from "../live-config";

@@ -1,5 +1,5 @@
 // What stands in a menu: tidies lists of entries and writes their markup.
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 
 /** An entry of a flat menu. */
 export type SimpleMenuItem =

@@ -1,5 +1,5 @@
 // The cards of the designs, each with a small drawing of it. A click puts a design on at once.
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { type ChoiceOutcome, changeDesign, packChoice } from "../../../frame/page/design-choice";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { DesignPackRecord } from "../../../looks/common/packs";

@@ -1,6 +1,7 @@
 // The catalogue of designs: what it offers, and how a design comes from there.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { DesignOffer } from "../../../looks/common/packs";
 import { block, button2, row } from "../settings-controls";

@@ -1,6 +1,6 @@
 // What plugins changed in the wiki. Each change can be looked at and, as long as nothing else has
 // changed there, taken back.
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { countLabel, t } from "../../../i18n/page/i18n";
 import type { ActivityListEntry } from "../../../plugins/common/records";

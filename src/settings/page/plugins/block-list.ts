@@ -1,6 +1,7 @@
 // The notes that plugins never see, in this wiki: by folder, by tag, or one by one.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { PluginAccessOverview, PluginAccessRules } from "../../../plugins/common/records";
 import { block, button2, inlineGroup, row, textAction, textInput } from "../settings-controls";

@@ -1,5 +1,5 @@
 // Plugins that bring nothing but languages share one card at the end of the list.
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { t } from "../../../i18n/page/i18n";
 import type { LanguagePackRecord } from "../../../looks/common/packs";
 import type { PluginListEntry } from "../../../plugins/common/records";

@@ -7,7 +7,7 @@ import {
   MessagesSquare,
   SlidersHorizontal,
 } from "lucide-static";
-import { escapeHtml } from "../../../editor/common/escape-html";
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { svgIcon } from "../../../frame/page/icons";
 import { t } from "../../../i18n/page/i18n";
 import type { PluginListEntry } from "../../../plugins/common/records";

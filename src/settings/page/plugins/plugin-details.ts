@@ -1,7 +1,8 @@
 // What an open card tells of its plugin, and what the user can do with it there: start, stop, set up
 // and remove it.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
 import type {

@@ -1,6 +1,7 @@
 // The plugins section: which plugins there are, what each may do, and what holds for all of them.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
 import type {

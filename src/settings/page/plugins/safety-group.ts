@@ -1,7 +1,8 @@
 // What protects the user from every plugin: limits, the switch for writing, the log of what plugins
 // changed, and what they never see.
+
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { escapeHtml } from "../../../editor/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
 import { onSelectChange } from "../select-list";
