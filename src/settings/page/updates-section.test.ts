@@ -34,9 +34,7 @@ beforeEach(() => vi.clearAllMocks());
 
 test("an installation without updater says so, offers nothing that can't succeed and asks nobody", async () => {
   await draw({ phase: "unavailable", updaterAvailable: false });
-  expect(text("#stUpdateState")?.trim()).toBe(
-    "Diese Installation aktualisiert sich nicht selbstv2.9.3",
-  );
+  expect(text(".vks-row")).toMatch(/Diese Installation aktualisiert sich nicht selbst\s*v2.9.3/);
   expect(el.querySelectorAll("button")).toHaveLength(0);
   expect(getReleaseNotes).not.toHaveBeenCalled();
   expect(text("#stReleaseNotes")).toContain("Notizen:");

@@ -66,10 +66,14 @@ export const renderUpdatesSection: RenderSection = async (
   const releases = releaseUrl
     ? block(textAction("stOpenReleases", t("settingsWin.updates.openReleases")))
     : "";
-  const left =
-    stateRow({ id: "stUpdateState", subMono: true, ...updateStateFor(status) }) +
-    (updaterAvailable ? behaviourGroup(settings, releases) : releases) +
-    feedbackLine("stUpdateFeedback");
+  const left = updaterAvailable
+    ? stateRow({ id: "stUpdateState", subMono: true, ...updateStateFor(status) }) +
+      behaviourGroup(settings, releases) +
+      feedbackLine("stUpdateFeedback")
+    : group(
+        t("settingsWin.updates.groupBehaviour"),
+        row(t("settingsWin.updates.noUpdater"), versionOf(status), "") + releases,
+      );
   // Without notes, their card says where they are published.
   const hasNotes = releaseUrl !== null || hasReleaseNotes(currentVersion);
   el.innerHTML = hasNotes ? pane(left, notesGroup(currentVersion)) : pane(left);
@@ -99,11 +103,10 @@ export const renderUpdatesSection: RenderSection = async (
 
 /** A failed check never looks like the newest version. */
 function updateStateFor(status: UpdateStatus): Omit<StateRow, "id"> {
-  const { phase, currentVersion, availableVersion, errorType, errorMessage } = status;
-  const version = currentVersion ? `v${currentVersion}` : t("settingsWin.updates.versionUnknown");
+  const { phase, availableVersion, errorType, errorMessage } = status;
   const when = formatDateTime(status.lastCheckAt);
   const sub =
-    version +
+    versionOf(status) +
     (when ? t("settingsWin.updates.checkedAt", { when }) : t("settingsWin.updates.notChecked"));
   const install = button1("stInstallUpdate", t("settingsWin.updates.restartInstall"));
   const calm = (key: MessageKey, action = "") => ({
@@ -128,8 +131,6 @@ function updateStateFor(status: UpdateStatus): Omit<StateRow, "id"> {
       };
     case "downloaded":
       return { needsAction: true, title: t("settingsWin.updates.ready"), sub, action: install };
-    case "unavailable":
-      return { ...calm("settingsWin.updates.noUpdater"), sub: version };
     case "error": {
       const retry = t("settingsWin.updates.retry");
       const again =
@@ -148,6 +149,9 @@ function updateStateFor(status: UpdateStatus): Omit<StateRow, "id"> {
       );
   }
 }
+
+const versionOf = ({ currentVersion }: UpdateStatus) =>
+  currentVersion ? `v${currentVersion}` : t("settingsWin.updates.versionUnknown");
 
 function behaviourGroup(settings: UpdateSettings, releases: string): string {
   const switches = SWITCHES.map(({ id, setting, label, note }) =>
