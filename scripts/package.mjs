@@ -75,6 +75,11 @@ async function writeContent(content, version) {
   for (const part of ["bin", "dist", "package.json", "assets/icons"]) {
     await cp(join(root, part), join(content, part), { recursive: true });
   }
+  if (process.config.variables.node_shared) {
+    throw new Error(
+      "Dieses Node.js steckt zum Teil in Bibliotheken des Systems und läuft nur hier.",
+    );
+  }
   await cp(process.execPath, join(content, "node"));
   run("strip", join(content, "node"));
   await writeLicences(join(content, "licences"));

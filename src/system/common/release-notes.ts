@@ -58,7 +58,7 @@ const RELEASE_NOTES: Record<string, { de: ReleaseNotes; en: ReleaseNotes }> = {
             "Saving: typed text saves itself. What another program has changed is not overwritten.",
             "Backups: checked archives, by themselves or at the press of a button, and a trash that gives everything back.",
             "Synchronisation: through your own WebDAV server. You decide about conflicts.",
-            "Lock: a password closes the window without changing your files.",
+            "Lock: a password keeps others out of the window, and your files stay as they are.",
           ],
         },
         {
