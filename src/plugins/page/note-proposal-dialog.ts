@@ -121,6 +121,7 @@ export function showPluginCreateDialog({
     surfaceClass: "note-proposal",
     initialFocus: discard,
     primaryAction: create,
+    isKept: true,
   });
   discard.addEventListener("click", () => answer(DISCARDED));
   create.addEventListener("click", () => {

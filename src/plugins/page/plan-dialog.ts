@@ -109,6 +109,7 @@ export function showPluginPlanDialog({
     surfaceClass: "plan-dialog",
     initialFocus: discard,
     primaryAction: approve,
+    isKept: true,
   });
   refreshButtons();
   list.addEventListener("change", ({ target }) => {

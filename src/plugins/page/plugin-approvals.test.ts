@@ -64,12 +64,14 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 afterEach(() => {
-  closeManagedDialogs(".prompt-overlay");
+  find('[data-action="discard"]')?.click();
   session.endSession();
 });
 
 test("links follow a new name only while the renaming itself is approved", async () => {
   await propose("p1");
+  // As the question does whether to close the window.
+  closeManagedDialogs(".prompt-overlay");
   const steps = [ticks()];
   const step = (act: () => void) => {
     act();

@@ -24,6 +24,8 @@ export interface ModalDialogOptions {
   /** `false` leaves this Escape to the page's other handlers. */
   canCloseOnEscape?: () => boolean;
   restoreFocus?: boolean;
+  /** Dialogs that take the place of others open above this one: its question still waits. */
+  isKept?: boolean;
   /** While the application is locked, the dialog stands above the lock screen and can be answered. */
   aboveLock?: boolean;
 }
@@ -97,14 +99,16 @@ export function closeManagedDialog(
   open.destroy({ restoreFocus });
 }
 
-/** Closes every overlay that matches, the topmost first. */
+/** Closes every overlay that matches, the topmost first, but for dialogs that are to be kept. */
 export function closeManagedDialogs(
   selector: string,
   options: { restoreFocus?: boolean } = {},
 ): void {
   const level = (overlay: HTMLElement) =>
     activeDialogStack.findIndex((open) => open.overlay === overlay);
-  const overlays = [...document.querySelectorAll<HTMLElement>(selector)];
+  const overlays = [...document.querySelectorAll<HTMLElement>(selector)].filter(
+    (overlay) => !findOpen(overlay)?.options.isKept,
+  );
   overlays.sort((one, other) => level(other) - level(one));
   for (const overlay of overlays) closeManagedDialog(overlay, options);
 }
