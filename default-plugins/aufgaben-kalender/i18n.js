@@ -20,7 +20,7 @@ const DICT = {
     "date": "Datum",
     "changeDate": "Datum ändern (D)",
     "openTasks": "{day}, offene Aufgaben: {count}",
-    "more": "Dein Wiki hat noch mehr Aufgaben. Hier stehen die ersten {count}.",
+    "more": "Dein Wiki hat noch mehr Aufgaben. Hier stehen die {count} dringendsten.",
     "nothing": "Hier ist nichts zu tun.",
     "nothingYet":
       "Noch keine Aufgaben. Eine Zeile „- [ ] Blumen gießen“ in einer Notiz ist eine, oder du legst hier eine an.",
@@ -59,7 +59,7 @@ const DICT = {
     "date": "Date",
     "changeDate": "Change the date (D)",
     "openTasks": "{day}, open tasks: {count}",
-    "more": "Your wiki has more tasks. These are the first {count}.",
+    "more": "Your wiki has more tasks. These are the {count} most urgent ones.",
     "nothing": "Nothing to do here.",
     "nothingYet":
       "No tasks yet. A line “- [ ] Water the flowers” in a note is one, or you add one here.",

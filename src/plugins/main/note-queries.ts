@@ -179,23 +179,23 @@ export function createNoteQueries(visibleDocs: () => Promise<SearchDocument[]>) 
     },
 
     async getTasks(): Promise<{ tasks: PluginTask[]; truncated?: true }> {
-      const tasks: PluginTask[] = [];
-      for (const document of await visibleDocs()) {
-        if (document.archived === true) continue;
-        for (const { lineIndex, ...task } of tasksOf(document)) {
-          if (tasks.length === MAX_TASKS) return { tasks, truncated: true };
-          tasks.push({
-            id: `${document.relPath}:${lineIndex}`,
-            path: document.relPath,
-            noteTitle: document.title,
-            category: placeOf(document),
-            ...task,
-            lineIndex,
-            tags: textTags(document),
-          });
-        }
-      }
-      return { tasks };
+      const documents = (await visibleDocs()).filter(({ archived }) => archived !== true);
+      const all = documents.flatMap((document) =>
+        tasksOf(document).map((task) => ({ document, task })),
+      );
+      const isCut = all.length > MAX_TASKS;
+      const tasks = (isCut ? all.toSorted(byUrgency).slice(0, MAX_TASKS) : all).map(
+        ({ document, task: { lineIndex, ...task } }) => ({
+          id: `${document.relPath}:${lineIndex}`,
+          path: document.relPath,
+          noteTitle: document.title,
+          category: placeOf(document),
+          ...task,
+          lineIndex,
+          tags: textTags(document),
+        }),
+      );
+      return isCut ? { tasks, truncated: true } : { tasks };
     },
   };
 }
@@ -380,6 +380,13 @@ function tasksOf(document: SearchDocument): TaskLine[] {
   const tasks = extractTasks(document.body);
   tasksByDocument.set(document, tasks);
   return tasks;
+}
+
+/** Open tasks by their day, then those without one, then what is done. */
+function byUrgency(one: { task: TaskLine }, other: { task: TaskLine }): number {
+  const rank = ({ task }: { task: TaskLine }) => (task.completed ? "done" : (task.due ?? "a"));
+  const [first, second] = [rank(one), rank(other)];
+  return first === second ? 0 : first < second ? -1 : 1;
 }
 
 function foldText(text: string): string {

@@ -103,6 +103,21 @@ test("a hidden note is nowhere: no result, no link, no task, and missing when as
   });
 });
 
+test("of too many tasks the most urgent are given, wherever they stand", async () => {
+  wiki = createTestWiki({
+    "A/A/Liste.md": `- [ ] ohne Tag\n${"- [x] fertig 2020-01-01\n".repeat(500)}`,
+    "Z/Z/Ende.md": "- [ ] später 2031-01-01\n- [ ] überfällig 2020-01-01",
+  });
+  const { tasks, truncated } = (await call("notes.getTasks")) as {
+    tasks: { text: string }[];
+    truncated: boolean;
+  };
+  expect([tasks.length, truncated]).toEqual([500, true]);
+  expect(tasks.slice(0, 4).map(({ text }) => text.split(" ")[0])).toEqual([
+    ...["überfällig", "später", "ohne", "fertig"],
+  ]);
+});
+
 test("suggestions follow the query, else what the text names and what is related", async () => {
   const suggest = async (params: object) =>
     ((await call("notes.suggestLinkTargets", params)) as { suggestions: object[] }).suggestions;
