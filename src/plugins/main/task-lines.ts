@@ -13,6 +13,7 @@ export interface TaskLine {
 const FENCE = /^\s{0,3}(`{3,}|~{3,})(.*)$/;
 /** Lists that the application draws as something to click; their tasks are real ones. */
 const CHECKLIST = /^\s*(?:summen-checkliste|kanban)(?![\w-])/i;
+const BOXES = ["[ ]", "[x]", "[X]"];
 const TASK = /^\s*[-*+]\s+\[([ xX])\]\s+(.*)$/;
 const ISO_DATE = "(\\d{4})-(\\d{2})-(\\d{2})";
 
@@ -25,7 +26,7 @@ const LEADING = /^\s*()()()(\d{1,2})\.(\d{1,2})\.(\d{2})(?!\d)/;
 
 export function extractTasks(body: string): TaskLine[] {
   // Most notes have none.
-  if (!/\[[ xX]\]/.test(body)) return [];
+  if (!BOXES.some((box) => body.includes(box))) return [];
   const tasks: TaskLine[] = [];
   /** The runs of signs that opened what is open now. */
   let checklist = "";

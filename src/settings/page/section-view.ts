@@ -158,17 +158,24 @@ function isTypingIn(body: HTMLElement): boolean {
 
 /**
  * A control that is drawn anew, or disabled for a while, loses the focus. Its successor has the same
- * id and gets the focus back, unless it has gone elsewhere.
+ * id and gets the focus back, and the cursor in its text, unless the focus has gone elsewhere.
  */
 function keepFocus(overlay: HTMLElement, body: HTMLElement): { giveBack(): void } {
-  let id = "";
+  let left: HTMLElement | undefined;
   overlay.addEventListener("focusin", ({ target }) => {
-    id = body.contains(target as Node) ? (target as HTMLElement).id : "";
+    left = body.contains(target as Node) ? (target as HTMLElement) : undefined;
   });
   return {
     giveBack() {
       const isLost = !document.activeElement || document.activeElement === document.body;
-      if (id && isLost) find(body, id)?.focus({ preventScroll: true });
+      if (!left?.id || !isLost) return;
+      const successor = find(body, left.id);
+      const { selectionStart, selectionEnd } = left as HTMLInputElement;
+      successor?.focus({ preventScroll: true });
+      // Only texts have one.
+      if (successor instanceof HTMLInputElement && typeof selectionStart === "number") {
+        successor.setSelectionRange(selectionStart, selectionEnd);
+      }
     },
   };
 }

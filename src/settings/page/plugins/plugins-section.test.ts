@@ -103,6 +103,15 @@ test("what a plugin reports is written in place, and a word being typed outlives
   await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBe(search));
   expect(find("stPluginsSearch").value).toBe("UHR");
   expect(shown()).toEqual(["uhr"]);
+
+  const field = find("stPluginsSearch");
+  field.focus();
+  field.setSelectionRange(1, 2);
+  running = [{ id: "uhr", kind: "background", lastLog: "drei" }];
+  tellChange();
+  await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBe(field));
+  const { selectionStart, selectionEnd } = document.activeElement as HTMLInputElement;
+  expect([selectionStart, selectionEnd]).toEqual([1, 2]);
   type("stPluginsSearch", "");
   expect(shown()).toEqual(["uhr", "<i>Kaputt", "Weitere Sprachen"]);
 });
