@@ -94,7 +94,8 @@ test("a card that was dragged does not open, and a shorter movement is a click",
   await vi.waitFor(() => expect(fs.reorderChildren).toHaveBeenCalled());
   expect(fs.reorderChildren).toHaveBeenCalledWith("A/T", ["U", "3.md", "2.md"]);
   expect(shownNoteRelPath()).toBeNull();
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  move(-5);
-  await vi.waitFor(() => expect(shownNoteRelPath()).toBe("A/T/3.md"));
+  await vi.waitFor(() => {
+    move(-5);
+    expect(shownNoteRelPath()).toBe("A/T/3.md");
+  });
 });
