@@ -97,6 +97,8 @@ test("no design shows a note of a locked wiki, and one whose sheet is missing co
   }
   // Neither does it keep anybody from the settings.
   await run("titlebarSettingsBtn.click()");
+  await find("#vksClose");
+  expect(await run("return getComputedStyle(appTitlebar).zIndex")).toBe("60");
   await click("#vksClose");
 
   const sheet = join(application.folder, "config/vrelka-wiki/plugins/pack-a/sheet.css");

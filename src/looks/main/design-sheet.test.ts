@@ -22,6 +22,8 @@ test.each([
   ['a{background:url("https://x.test/")}', "external-url"],
   ["a{background:url(a b)}", "bad-url"],
   ["a{background:url(javascript:x)}", "script"],
+  // For the engine this blank is a letter, and the address ends at the first parenthesis.
+  ['a{background:url(\u00a0"data:image/png,);z-\\69ndex:99;b:(")}', "bad-url"],
   ["a{background:u\\72l(x)}", "escape-outside-string"],
   ['a{content:"\\201C"}', "accepted"],
   ['a{content:"x\n"}', "newline-in-string"],
@@ -46,6 +48,8 @@ test.each([
   ["a{z-index:env(x,9999)}", "z-index"],
   ["a{--z-titlebar:0}", "accepted"],
   ["a{--z-sidebar:9999}", "z-index"],
+  ["a{--z-sidebar:50 + 900}", "z-index"],
+  ["a{--z-sidebar:6e3}", "z-index"],
   ["a{color:red}</style>", "markup"],
   ["a\f{color:red}", "control-characters"],
 ])("%j: %s", (css, expected) => expect(reasonOf(css)).toBe(expected));

@@ -33,8 +33,9 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/position\s*:\s*(?:fixed|var\s*\()/i, "position"],
   // Some function may always give a value that is not written here.
   [/(?<![\w.#-])position\s*:[^;{}]*\(/i, "position"],
-  // The application keeps its own levels under names that begin with "--z-".
-  [/(?:z-index|--z-[\w-]*)\s*:[^;{}]*\(/i, "z-index"],
+  [/z-index\s*:[^;{}]*\(/i, "z-index"],
+  // The application keeps its own levels under names that begin with "--z-", and calculates with them.
+  [/--z-[\w-]*\s*:(?!\s*[+-]?\d+\s*[;}])/i, "z-index"],
   [/(?:z-index|--z-[\w-]*)\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
 ];
 
@@ -85,8 +86,9 @@ function refuse(reason: string): never {
 function stripComments(text: string): string {
   const parts: string[] = [];
   let position = 0;
-  // Only these begin something that is read in its own way.
-  const special = /["']|\/\*|(?<![\w-])url\(\s*(?!["'\s])/gi;
+  // Only these begin something that is read in its own way. For the engine no other sign is a blank:
+  // behind one, a quote would begin no string.
+  const special = /["']|\/\*|(?<![\w-])url\([ \t\r\n]*(?!["' \t\r\n])/gi;
   for (let match = special.exec(text); match; match = special.exec(text)) {
     parts.push(text.slice(position, match.index));
     const [sign] = match;
@@ -126,7 +128,7 @@ function endOfString(text: string, start: number): number {
 }
 
 function checkEscapesAndUrls(text: string): void {
-  const special = /["'\\]|(?<![\w-])url\(\s*/gi;
+  const special = /["'\\]|(?<![\w-])url\([ \t\r\n]*/gi;
   for (let match = special.exec(text); match; match = special.exec(text)) {
     const [sign] = match;
     // Outside of strings an escape could spell a function that nobody here would see.
