@@ -146,7 +146,7 @@ function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: 
   // A click always chooses the place to write.
   editorContainer.addEventListener("mousedown", forgetWritingStart, true);
   openPreview(previewContainer, {
-    readText: () => editor.state.sliceDoc(),
+    readText: () => (isUnreadableNote(editor) ? withHeadAsCode : String)(editor.state.sliceDoc()),
     getNoteIndex: noteIndex,
     projectPath: shownOn.projectPath ?? null,
     onRendered(pane, text) {
@@ -188,6 +188,14 @@ function rememberSelection(editor: EditorView): void {
   const relPath = getOpenRelPath();
   const { anchor, head } = editor.state.selection.main;
   if (relPath) lastSelection = { relPath, anchor, head };
+}
+
+/** Its text begins with the head that could not be read. */
+const isUnreadableNote = (editor: EditorView) => editor.state.readOnly && getOpenRelPath() !== null;
+
+/** As Markdown the head would be a large heading. Every line keeps its place. */
+function withHeadAsCode(text: string): string {
+  return text.replace(/^---(\r?\n[\s\S]*?\n)---(?=\r?\n|$)/, "```yaml$1```");
 }
 
 const noteIndex: GetNoteIndex = () => page?.getNoteIndex?.() ?? [];

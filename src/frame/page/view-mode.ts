@@ -9,6 +9,10 @@ import { shownNoteRelPath } from "./routes/route";
 import { clampSplitEditorWidth, sharePanes } from "./split-resizer";
 import { setViewMode, state, VIEW_MODES } from "./state";
 
+const WRITING = "#formatToolbar button, #btnUndo, #btnRedo, #btnFindReplace";
+/** What changes the note's file in another way than by typing. */
+const STORING = "#btnSave, #btnPinNote, #btnArchiveNote, #btnAddBacklink, #noteTagsInput";
+
 /** The editor keeps its note behind other pages, where commands for it would act unseen. */
 export function showsOpenNote(): boolean {
   const relPath = getOpenRelPath();
@@ -67,10 +71,11 @@ export function applyViewMode(): void {
     setDisabled(syncScroll, mode !== "split");
     syncScroll.title = t(mode === "split" ? "app.ed.syncScroll" : "app.ed.syncScrollOnly");
   }
-  const writing = "#formatToolbar button, #btnUndo, #btnRedo, #btnFindReplace";
-  for (const button of document.querySelectorAll(writing)) {
-    setDisabled(button, mode === "preview");
+  const isReadOnly = split.closest(".is-read-only") !== null;
+  for (const button of document.querySelectorAll(WRITING)) {
+    setDisabled(button, mode === "preview" || isReadOnly);
   }
+  for (const control of document.querySelectorAll(STORING)) setDisabled(control, isReadOnly);
   if (focusMoves) focusCurrentWritingArea();
 }
 

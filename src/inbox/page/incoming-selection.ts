@@ -78,13 +78,15 @@ export function createIncomingSelection(
     update();
     await onDeleted(await deleteEntries(ids));
   });
-  update();
   const name = t("incomingView.sectionTitle");
   const attributes = { class: look.group, role: "group", "aria-label": name };
+  const bar = element("div", { ...attributes, hidden: true }, status, selectAll, clear, remove);
+  update();
   return {
-    element: element("div", attributes, status, selectAll, clear, remove),
+    element: bar,
     addRow(row, checkbox, id) {
       rows.push({ row, checkbox, id });
+      bar.hidden = false;
       checkbox.addEventListener("change", () => {
         if (id && checkbox.checked) selected.add(id);
         else if (id) selected.delete(id);

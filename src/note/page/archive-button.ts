@@ -11,7 +11,7 @@ import type { HeaderPart, ShownNote } from "./shown-note";
 export function archiveButton(note: ShownNote): HeaderPart {
   const button = element(
     "button",
-    { type: "button", id: "btnArchiveNote", class: "toolbar-btn" },
+    { type: "button", id: "btnArchiveNote", class: "toolbar-btn", "data-rare": 1 },
     svgIcon(Archive),
   );
   button.addEventListener("click", async () => {

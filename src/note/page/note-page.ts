@@ -91,11 +91,15 @@ export async function renderNote(relPath: string): Promise<void> {
   page.saveState.show();
   page.figures.count(opened.body);
   page.warning.hidden = !opened.invalidFrontmatter;
+  page.element.classList.toggle("is-read-only", opened.invalidFrontmatter);
+  applyViewMode();
   if (opened.invalidFrontmatter) {
-    const key = opened.notUtf8 ? "app.ed.notUtf8Warning" : "app.ed.invalidFrontmatterWarning";
+    const [key, reason] = opened.notUtf8
+      ? (["app.ed.readOnlyEncoding", "app.ed.notUtf8Warning"] as const)
+      : (["app.ed.readOnlyHead", "app.ed.invalidFrontmatterWarning"] as const);
     page.warning.dataset.i18n = key;
     page.warning.textContent = t(key);
-    showQuickFeedback(t(key));
+    showQuickFeedback(t(reason));
   }
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
   else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());

@@ -51,7 +51,7 @@ export function buildNotePage(note: ShownNote, onStored: () => void): NotePage {
   const warning = element("p", {
     class: "note-warning",
     hidden: true,
-    ...text("app.ed.invalidFrontmatterWarning"),
+    ...text("app.ed.readOnlyHead"),
   });
   const { split, editorContainer, previewContainer } = createWritingPanes(
     element("aside", { id: "noteRail", class: "note-rail", ...name("app.dash.backlinksAria") }),

@@ -46,6 +46,8 @@ export function createTableGrid(table: EditedTable, onResized: () => void): Tabl
     alignments.push("");
     for (const cells of rows) cells.push("");
     draw(HEADERS, headers.length - 1);
+    // The name is only a suggestion.
+    fields(`[data-row="${HEADERS}"]`)[headers.length - 1]?.select();
   };
   const deleteRow = (row: number) => {
     rows.splice(row, 1);

@@ -1,11 +1,12 @@
 // Offers the wiki's tags below a field while one is typed, so that none is written in two ways.
+
+import { markActiveOption } from "../../frame/page/active-option";
 import { announceStatus } from "../../frame/page/announce";
 import { element } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { completeTag, countTags, suggestTags } from "../common/tags";
-import { markActiveOption } from "./active-option";
 
 const MOST_SUGGESTIONS = 8;
 

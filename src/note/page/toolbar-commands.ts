@@ -57,6 +57,8 @@ export interface ToolbarCommand {
   /** So do the keys, where there are any. */
   keys?: string;
   opens?: "menu" | "dialog";
+  /** In a narrow bar it stands in the menu at the end: the second kind last. */
+  rare?: 1 | 2;
   run: (button: HTMLButtonElement) => void;
 }
 
@@ -66,8 +68,8 @@ interface ToolbarGroup {
 }
 
 export const HISTORY: ToolbarCommand[] = [
-  { id: "btnUndo", icon: Undo2, name: "common.undo", keys: "Mod+Z", run: undoInEditor },
-  { id: "btnRedo", icon: Redo2, name: "common.redo", keys: "Mod+Y", run: redoInEditor },
+  { id: "btnUndo", icon: Undo2, name: "common.undo", rare: 2, keys: "Mod+Z", run: undoInEditor },
+  { id: "btnRedo", icon: Redo2, name: "common.redo", rare: 2, keys: "Mod+Y", run: redoInEditor },
 ];
 
 /** Switched off while the text itself is hidden. */
@@ -79,6 +81,7 @@ export const WRITING: ToolbarGroup[] = [
         id: "btnEmoji",
         icon: Smile,
         name: "editor.insertEmoji",
+        rare: 2,
         opens: "dialog",
         run: (button) => void showIconPicker(button),
       },
@@ -100,6 +103,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "strike",
         icon: Strikethrough,
         name: "editor.strikethrough",
+        rare: 1,
         hint: "~~Text~~",
         run: toggleFormat.strike,
       },
@@ -107,6 +111,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "underline",
         icon: Underline,
         name: "editor.underline",
+        rare: 1,
         hint: "<u>Text</u>",
         run: toggleFormat.underline,
       },
@@ -114,6 +119,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "highlight",
         icon: Highlighter,
         name: "editor.highlight",
+        rare: 1,
         hint: "==Text==",
         run: toggleFormat.highlight,
       },
@@ -121,6 +127,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "inlinecode",
         icon: Code,
         name: "editor.inlineCode",
+        rare: 1,
         hint: "`Code`",
         run: toggleFormat.inlinecode,
       },
@@ -159,6 +166,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "wikilink",
         icon: FileSymlink,
         name: "editor.insertWikilink",
+        rare: 2,
         hint: "[[…]]",
         run: () => void insertWikiLink(),
       },
@@ -173,6 +181,7 @@ export const WRITING: ToolbarGroup[] = [
         id: "btnInstallmentPlan",
         icon: ReceiptText,
         name: "editor.insertInstallment",
+        rare: 1,
         opens: "dialog",
         run: showSummenChecklistePicker,
       },
@@ -186,6 +195,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "hr",
         icon: Minus,
         name: "editor.horizontalRule",
+        rare: 1,
         hint: "---",
         run: insertRule,
       },
@@ -193,6 +203,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "latex",
         icon: Sigma,
         name: "editor.mathBlock",
+        rare: 1,
         hint: "$...$",
         run: insertFormula,
       },
@@ -205,14 +216,16 @@ export const WRITING: ToolbarGroup[] = [
         format: "code",
         icon: SquareCode,
         name: "editor.codeBlock",
+        rare: 1,
         hint: "```",
         run: toggleFormat.code,
       },
-      { format: "quote", icon: Quote, name: "editor.quote", run: toggleQuote },
+      { format: "quote", icon: Quote, name: "editor.quote", rare: 1, run: toggleQuote },
       {
         id: "btnCallout",
         icon: MessageSquareWarning,
         name: "editor.callout",
+        rare: 1,
         opens: "dialog",
         run: showCalloutPicker,
       },
@@ -221,6 +234,7 @@ export const WRITING: ToolbarGroup[] = [
         format: "strip",
         icon: RemoveFormatting,
         name: "editor.stripFormatting",
+        rare: 1,
         run: stripFormatting,
       },
     ],
@@ -239,6 +253,7 @@ export const DOCUMENT: ToolbarCommand[] = [
     id: "btnExport",
     icon: FileDown,
     name: "editor.exportNote",
+    rare: 2,
     opens: "menu",
     run: (button) => void triggerExportMenuFlow(button),
   },
@@ -246,6 +261,7 @@ export const DOCUMENT: ToolbarCommand[] = [
     id: "btnSaveAsTemplate",
     icon: LayoutTemplate,
     name: "editor.saveAsTemplate",
+    rare: 1,
     run: () => void saveNoteAsTemplate(),
   },
 ];

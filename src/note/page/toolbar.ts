@@ -1,8 +1,10 @@
 // The toolbar between the header and the text of a note.
-import { Focus } from "lucide-static";
+import { Ellipsis, Focus } from "lucide-static";
+import { escapeHtml } from "../../editor/common/escape-html";
 import { element } from "../../frame/page/element";
 import { svgIcon } from "../../frame/page/icons";
 import { keyNames } from "../../frame/page/menus/key-names";
+import { chooseFromMenu } from "../../frame/page/menus/menu-button";
 import { toggleFocusMode } from "../../frame/page/view-mode";
 import { createViewControls, nameButton } from "../../frame/page/writing-page";
 import { type MessageKey, t } from "../../i18n/page/i18n";
@@ -30,7 +32,7 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
   const divider = element("span", { class: "toolbar-divider", "aria-hidden": "true" });
   const view = [toggle, syncScroll, focusMode, divider, ...HISTORY.map(button)];
 
-  const toolbar = element(
+  const toolbar: HTMLElement = element(
     "div",
     {
       id: "editorToolbar",
@@ -48,6 +50,7 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
       ...DOCUMENT.map(button),
       ...documentButtons,
     ]),
+    moreButton(() => toolbar),
   );
   toolbar.addEventListener("keydown", moveFocus);
   return {
@@ -70,7 +73,9 @@ function group(name: MessageKey, look: string, controls: HTMLElement[]): HTMLEle
 /** The arrow keys move through the bar, past what can't be used at the moment. */
 function moveFocus(event: KeyboardEvent): void {
   const bar = event.currentTarget as HTMLElement;
-  const buttons = [...bar.querySelectorAll("button")].filter((button) => !button.disabled);
+  const buttons = [...bar.querySelectorAll("button")].filter(
+    (button) => !button.disabled && isInSight(button),
+  );
   const place = buttons.indexOf(event.target as HTMLButtonElement);
   const next = { ArrowLeft: place - 1, ArrowRight: place + 1, Home: 0, End: -1 }[event.key];
   if (place < 0 || next === undefined || event.ctrlKey || event.altKey || event.metaKey) return;
@@ -78,11 +83,44 @@ function moveFocus(event: KeyboardEvent): void {
   buttons.at(next % buttons.length)?.focus();
 }
 
-function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLButtonElement {
-  const { id, format, icon, name, hint, keys, opens, run } = command;
+const isInSight = (button: HTMLElement): boolean =>
+  getComputedStyle(button).visibility !== "hidden";
+
+/** Offers by name what a narrow bar has no room for. */
+function moreButton(toolbar: () => HTMLElement): HTMLButtonElement {
   const button = element(
     "button",
-    { type: "button", class: "toolbar-btn", id, "data-fmt": format },
+    {
+      type: "button",
+      class: "toolbar-btn toolbar-more",
+      "data-i18n-title": "editor.moreTools",
+      "data-i18n-aria": "editor.moreTools",
+    },
+    svgIcon(Ellipsis),
+  );
+  wireMenuButton(button, async () => {
+    const hidden = [...toolbar().querySelectorAll<HTMLButtonElement>("button[data-rare]")].filter(
+      (one) => !isInSight(one),
+    );
+    const entries = hidden.map((one, index) => {
+      const icon = `<span class="context-menu-icon">${one.innerHTML}</span>`;
+      const name = escapeHtml(one.getAttribute("aria-label"));
+      return `<button type="button" data-index="${index}"${one.disabled ? " disabled" : ""}>${icon}${name}</button>`;
+    });
+    const choice = await chooseFromMenu(button, {
+      label: t("editor.moreTools"),
+      html: entries.join(""),
+    });
+    hidden[Number(choice?.index)]?.click();
+  });
+  return button;
+}
+
+function commandButton(command: ToolbarCommand, labels: (() => void)[]): HTMLButtonElement {
+  const { id, format, icon, name, hint, keys, opens, rare, run } = command;
+  const button = element(
+    "button",
+    { type: "button", class: "toolbar-btn", id, "data-fmt": format, "data-rare": rare },
     svgIcon(icon),
   );
   if (opens) wireMenuButton(button, () => run(button), opens);

@@ -1,13 +1,13 @@
 // Offers the wiki's notes below the field in which the target of a link is typed.
 
 import { vrelkaAPI } from "../../bridge/page/api";
+import { markActiveOption } from "../../frame/page/active-option";
 import { element } from "../../frame/page/element";
 import { setProjectSetting, textsRevision } from "../../frame/page/filesystem";
 import { isComposing } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { t } from "../../i18n/page/i18n";
 import type { LinkableNote } from "../common/note-ranking";
-import { markActiveOption } from "./active-option";
 
 const MIN_CHARS = 2;
 const TYPING_PAUSE_MS = 120;

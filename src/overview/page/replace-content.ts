@@ -3,6 +3,7 @@
 // that entry has left the list, the one that took its place gets the focus. Lists stay where they were
 // scrolled to.
 import { focusContentIfLost, focusedElement } from "../../frame/page/focus";
+import { leftPlace, scrolledLists } from "../../frame/page/routes/left-places";
 import { renderedHash } from "../../frame/page/routes/route";
 import { els } from "../../frame/page/state";
 
@@ -13,6 +14,9 @@ type FindPlace = () => HTMLElement | null | undefined;
 
 let drawnHash: string | null = null;
 
+/** Where lists are to be scrolled to that a waiting page doesn't have yet. */
+let unreached = new Map<string, number>();
+
 /** A disabled button loses the focus before the page is drawn again. */
 let placeOfDisabled: FindPlace | null = null;
 
@@ -20,13 +24,17 @@ let placeOfDisabled: FindPlace | null = null;
 export function replaceContent(page: HTMLElement, fill = () => {}): void {
   const findFocused = focusedPlace() ?? (focusedElement() ? null : placeOfDisabled);
   placeOfDisabled = null;
-  const offsets = drawnHash === renderedHash ? listOffsets() : [];
+  const isSamePage = drawnHash === renderedHash;
+  if (!isSamePage) unreached = new Map(leftPlace(renderedHash));
+  for (const [id, offset] of isSamePage ? scrolledLists() : []) unreached.set(id, offset);
   drawnHash = renderedHash;
   els.contentScroll.replaceChildren(page);
   fill();
-  for (const [id, offset] of offsets) {
+  for (const [id, offset] of unreached) {
     const list = document.getElementById(id);
-    if (list) list.scrollTop = offset;
+    if (!list) continue;
+    list.scrollTop = offset;
+    if (list.scrollTop > 0) unreached.delete(id);
   }
   if (!findFocused) return;
   findFocused()?.focus({ preventScroll: true });
@@ -46,13 +54,6 @@ export async function whileDisabled<Result>(
     button.disabled = false;
     if (button.isConnected && !focusedElement()) button.focus();
   }
-}
-
-/** Of the lists with a scroll bar of their own. */
-function listOffsets(): [id: string, offset: number][] {
-  return [...els.contentScroll.querySelectorAll("[id]")]
-    .filter(({ scrollTop }) => scrollTop > 0)
-    .map(({ id, scrollTop }) => [id, scrollTop]);
 }
 
 function focusedPlace(): FindPlace | null {

@@ -109,12 +109,14 @@ function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): st
   const { lastSuccessAt, nextScheduledAt, isFolderMissing } = status;
   const isOverdue = Boolean(nextScheduledAt) && Date.parse(nextScheduledAt ?? "") <= Date.now();
   const needsAction = !lastSuccessAt || !path || isOverdue || isFolderMissing;
-  const title = lastSuccessAt
+  const last = lastSuccessAt
     ? t("settingsWin.backup.last", { when: formatRelative(lastSuccessAt) })
     : t("settingsWin.backup.none");
-  const next = isFolderMissing
-    ? t("settingsWin.backup.folderMissing")
-    : t("settingsWin.backup.next", { when: formatFuture(nextScheduledAt) });
+  const next = t("settingsWin.backup.next", { when: formatFuture(nextScheduledAt) });
+  // Where the folder is away, nobody knows what lies in it.
+  const [title, sub] = isFolderMissing
+    ? [t("settingsWin.backup.folderMissing"), lastSuccessAt ? last : ""]
+    : [last, next];
   const button = needsAction ? button1 : button2;
   const label = path ? t("settingsWin.backup.now") : t("settingsWin.backup.chooseFolder");
   const isRunning = status.inProgress || uiState.manualInProgress;
@@ -124,7 +126,7 @@ function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): st
       id: "stBackupState",
       needsAction,
       title: path ? title : t("settingsWin.backup.noFolder"),
-      sub: path ? next : t("settingsWin.backup.chooseFirst"),
+      sub: path ? sub : t("settingsWin.backup.chooseFirst"),
       action: isRunning
         ? button2("stRunBackupNow", t("settingsWin.backup.running"), { disabled: true })
         : button("stRunBackupNow", label),

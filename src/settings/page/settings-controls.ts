@@ -108,7 +108,7 @@ export function textInput(field: TextInput): string {
   return `<input type="${type}" class="${classes("vks-input", className)}" id="${id}" value="${escapeHtml(value)}" placeholder="${escapeHtml(placeholder)}" spellcheck="false" ${attrs}>`;
 }
 
-/** Looks like a field. Long texts such as paths are cut, so the whole text is the tooltip. */
+/** Looks like a field. */
 export function readonlyValue({
   id,
   text,

@@ -3,6 +3,7 @@ import { t } from "../../../i18n/page/i18n";
 import { element } from "../element";
 import { isComposing } from "../focus";
 import { closeManagedDialogs, dialogButton, openSmallDialog } from "./dialog";
+import { createSearchList } from "./search-list";
 
 interface PromptOptions {
   title: string;
@@ -19,6 +20,8 @@ export interface PickerEntry {
   relPath: string;
   label: string;
 }
+
+const MOST_WITHOUT_SEARCH = 20;
 
 let promptTitleSeq = 0;
 
@@ -112,28 +115,50 @@ export function showCategoryPickerModal(
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
 
   const titleId = nextPromptTitleId();
-  const list = element(
-    "select",
-    { class: "prompt-input", "aria-labelledby": titleId },
-    ...entries.map(({ relPath, label }) => element("option", { value: relPath }, label)),
-  );
-  const preselected = entries.findIndex(({ relPath }) => relPath === preselectRelPath);
-  if (entries.length > 0) list.selectedIndex = Math.max(preselected, 0);
+  const preselected = entries.find(({ relPath }) => relPath === preselectRelPath);
+  const { controls, chosen } =
+    entries.length > MOST_WITHOUT_SEARCH
+      ? searchField(entries, preselected, titleId)
+      : choiceField(entries, preselected, titleId);
   const cancel = dialogButton("cancel", t("common.cancel"));
   const next = dialogButton("ok", t("dialog.next"), "primary");
 
   const { answer, answered } = openSmallDialog<string | null>({
     content: [
       element("div", { class: "prompt-title", id: titleId }, title),
-      list,
+      ...controls,
       element("div", { class: "prompt-actions" }, cancel, next),
     ],
     dismissed: null,
-    initialFocus: list,
+    initialFocus: controls[0],
     primaryAction: next,
     enterActivatesPrimary: true,
   });
   cancel.addEventListener("click", () => answer(null));
-  next.addEventListener("click", () => answer(list.value));
+  next.addEventListener("click", () => {
+    const relPath = chosen();
+    if (relPath !== undefined) answer(relPath);
+  });
   return answered;
 }
+
+type Field = (
+  entries: readonly PickerEntry[],
+  preselected: PickerEntry | undefined,
+  titleId: string,
+) => { controls: [HTMLElement, ...HTMLElement[]]; chosen: () => string | undefined };
+
+const choiceField: Field = (entries, preselected, titleId) => {
+  const list = element(
+    "select",
+    { class: "prompt-input", "aria-labelledby": titleId },
+    ...entries.map(({ relPath, label }) => element("option", { value: relPath }, label)),
+  );
+  if (preselected) list.selectedIndex = entries.indexOf(preselected);
+  return { controls: [list], chosen: () => list.value };
+};
+
+const searchField: Field = (entries, preselected, titleId) => {
+  const { input, list, chosen } = createSearchList(entries, preselected, titleId);
+  return { controls: [input, list], chosen: () => chosen()?.relPath };
+};

@@ -50,6 +50,20 @@ it("a picker that another dialog replaces answers nothing", async () => {
   expect(await unknown).toBe("a");
 });
 
+it("a picker with many entries is searched by typing, and its keys choose", async () => {
+  Element.prototype.scrollIntoView = () => {};
+  const entries = Array.from({ length: 300 }, (_, n) => ({ relPath: `${n}`, label: `Notiz ${n}` }));
+  const answer = showCategoryPickerModal(entries, "Womit?");
+  const input = find<HTMLInputElement>(".prompt-input");
+  input.value = "29 notiz";
+  input.dispatchEvent(new Event("input"));
+  const options = [...document.querySelectorAll("[role=option]")].map((one) => one.textContent);
+  expect(options.slice(0, 3)).toEqual(["Notiz 29", "Notiz 129", "Notiz 229"]);
+  press(input, "ArrowDown");
+  press(input, "Enter");
+  expect(await answer).toBe("129");
+});
+
 it("the question about closing answers once for every time it was asked", async () => {
   const first = showCloseDialog(true);
   find<HTMLInputElement>("#closeDialogRemember").click();

@@ -34,7 +34,8 @@ const GROUPS: [id: string, label: MessageKey][] = [
 ];
 
 const MARGIN = 4;
-const GAP = 2;
+/** The borders lie on each other: nothing of the page shines through between the menus. */
+const OVERLAP = 1;
 
 let titlebarBurgerMenu: HTMLElement | null = null;
 /** Where the entries for editing act. The button has the focus itself once it is pressed. */
@@ -168,8 +169,8 @@ function leaveSubmenu(menu: HTMLElement): void {
 function placeBeside(submenu: HTMLElement, menu: HTMLElement, entry: HTMLElement): void {
   const around = menu.getBoundingClientRect();
   const { width, height } = submenu.getBoundingClientRect();
-  const fitsRight = around.right + GAP + width <= window.innerWidth - MARGIN;
-  const left = fitsRight ? around.right + GAP : around.left - width - GAP;
+  const fitsRight = around.right + width <= window.innerWidth - MARGIN;
+  const left = fitsRight ? around.right - OVERLAP : around.left - width + OVERLAP;
   const top = Math.min(entry.getBoundingClientRect().top, window.innerHeight - height - MARGIN);
   submenu.style.left = `${Math.round(Math.max(left, MARGIN))}px`;
   submenu.style.top = `${Math.round(Math.max(top, MARGIN))}px`;

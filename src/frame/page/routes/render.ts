@@ -10,6 +10,7 @@ import { applyNoteDatesPlacement } from "../placements";
 import { closeSidebar, d4ActiveFolderRelPath } from "../sidebar";
 import { els, state } from "../state";
 import { setGlobalStatusRoute } from "../status-bar";
+import { rememberPlace } from "./left-places";
 import { currentSlug, renderedHash } from "./route";
 
 /** Counts the drawings. */
@@ -42,6 +43,7 @@ export async function render(): Promise<void> {
 
   prepareClassicViewTransition(slug);
   const isSameRoute = drawnHash === renderedHash;
+  if (drawnHash && !isSameRoute) rememberPlace(drawnHash);
   const offset = isSameRoute ? els.contentScroll.scrollTop : 0;
   els.contentScroll.scrollTop = offset;
   drawnHash = renderedHash;

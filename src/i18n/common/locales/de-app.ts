@@ -464,6 +464,8 @@ export default {
     codeCopyError: "Fehler",
     staleHint: "Die Notiz hat sich inzwischen geändert — es wurde nichts angelegt.",
     createNoteTitle: "Notiz anlegen?",
+    readOnlyEncoding: "Nur lesbar, bis die Notiz als UTF-8 gespeichert ist.",
+    readOnlyHead: "Nur lesbar, bis der YAML-Kopf in einem anderen Editor repariert ist.",
     notUtf8Warning:
       "Diese Notiz ist nicht in UTF-8 gespeichert, deshalb sind manche Zeichen nicht lesbar. Speichern ist gesperrt, damit nichts verloren geht. Bitte speichere sie in einem anderen Editor als UTF-8.",
     invalidFrontmatterWarning:

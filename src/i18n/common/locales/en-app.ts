@@ -458,6 +458,8 @@ export default {
     codeCopyError: "Error",
     staleHint: "The note has changed in the meantime – nothing was created.",
     createNoteTitle: "Create note?",
+    readOnlyEncoding: "Read-only until the note is stored as UTF-8.",
+    readOnlyHead: "Read-only until the YAML header is repaired in another editor.",
     notUtf8Warning:
       "This note is not stored as UTF-8, so some characters can't be read. Saving is blocked so nothing gets lost. Please save it as UTF-8 in another editor.",
     invalidFrontmatterWarning:
