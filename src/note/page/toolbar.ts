@@ -1,6 +1,6 @@
 // The toolbar between the header and the text of a note.
 import { Ellipsis, Focus } from "lucide-static";
-import { escapeHtml } from "../../editor/common/escape-html";
+import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
 import { svgIcon } from "../../frame/page/icons";
 import { keyNames } from "../../frame/page/menus/key-names";

@@ -50,6 +50,7 @@ interface TagsLook extends TagCloudLook {
 }
 
 const TAGS_WITHOUT_FILTER = 12;
+const SHOWN_SIMILAR = 5;
 
 /** Serves every design but the second. */
 export const renderTagsOverview = (activeTag?: string): Promise<void> =>
@@ -144,9 +145,12 @@ function tagOverviewExtrasHtml(cloud: TagCloudViewModel): string {
     cloud.totalTagCount > TAGS_WITHOUT_FILTER
       ? `<input type="search" id="tagOverviewFilter" class="tag-overview-filter" autocomplete="off" aria-label="${messageHtml("search.tagFilterAria")}" placeholder="${messageHtml("search.tagFilterPlaceholder")}">`
       : "";
-  const tags = similarTags(cloud)
-    .map((names) => names.join(" / "))
-    .join("; ");
+  const similar = similarTags(cloud);
+  const more = similar.length - SHOWN_SIMILAR;
+  const tags = [
+    ...similar.slice(0, SHOWN_SIMILAR).map((names) => names.join(" / ")),
+    ...(more > 0 ? [t("app.tag.similarMore", { count: more })] : []),
+  ].join("; ");
   const hint = escapeHtml(t("app.tag.similarHint", { tags }));
   return filter + (tags && `<p class="tag-similar-hint" role="note">${hint}</p>`);
 }
@@ -154,15 +158,22 @@ function tagOverviewExtrasHtml(cloud: TagCloudViewModel): string {
 /** For a cloud that is on the page already. `scroller` is what scrolls it. */
 function fillTagCloud(
   cloudEl: HTMLElement,
-  { tags }: TagCloudViewModel,
+  cloud: TagCloudViewModel,
   { look, activeTag, scroller }: { look: TagCloudLook; activeTag: string; scroller: HTMLElement },
 ): void {
+  // The chosen one would lie out of sight among a thousand.
+  const isChosen = ({ name }: TagCount) => name === activeTag;
+  const tags = [...cloud.tags.filter(isChosen), ...cloud.tags.filter((tag) => !isChosen(tag))];
   const chip = (tag: TagCount) => buildChip(tag, look, tag.name === activeTag);
   fillGrowingList(cloudEl, tags, chip, scroller);
   const field = document.querySelector<HTMLInputElement>("#tagOverviewFilter");
+  const none = element("p", { class: "home-sub", role: "status", hidden: true });
+  none.textContent = t("dialog.noneFound");
+  cloudEl.after(none);
   field?.addEventListener("input", () => {
     const sought = field.value.trim().toLocaleLowerCase("de");
     const isSought = (name = "") => name.toLocaleLowerCase("de").includes(sought);
+    none.hidden = tags.some(({ name }) => isSought(name));
     if (tags.length > FIRST_PORTION) {
       cloudEl.replaceChildren();
       fillGrowingList(

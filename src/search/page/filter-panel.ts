@@ -106,7 +106,8 @@ function tagsHtml(tags: string[]): string {
     const isChosen = searchBox.activeFilters.tags.includes(tag);
     return `<button type="button" data-filter-tag="${escapeHtml(tag)}" ${pressed(isChosen, "tag-chip")}>${escapeHtml(tag)}</button>`;
   });
-  return `${tags.length > TAGS_WITHOUT_SEARCH ? search : ""}<div class="filter-tags">${chips.join("")}</div>`;
+  const none = `<p class="filter-empty" id="filterNoTag" role="status" hidden>${escapeHtml(t("dialog.noneFound"))}</p>`;
+  return `${tags.length > TAGS_WITHOUT_SEARCH ? search : ""}<div class="filter-tags">${chips.join("")}</div>${none}`;
 }
 
 /** Changes only the buttons: a panel drawn anew would lose its scroll position and the focus. */
@@ -133,9 +134,12 @@ function press(button: HTMLButtonElement): void {
 
 function showTagsWith(text: string): void {
   const wanted = text.trim().toLocaleLowerCase("de");
-  for (const chip of els.searchFilterPanel.querySelectorAll<HTMLElement>("[data-filter-tag]")) {
+  const chips = [...els.searchFilterPanel.querySelectorAll<HTMLElement>("[data-filter-tag]")];
+  for (const chip of chips) {
     chip.hidden = !chip.dataset.filterTag?.toLocaleLowerCase("de").includes(wanted);
   }
+  const none = els.searchFilterPanel.querySelector<HTMLElement>("#filterNoTag");
+  if (none) none.hidden = chips.some(({ hidden }) => !hidden);
 }
 
 function activeChips(): { text: string; remove: () => void }[] {

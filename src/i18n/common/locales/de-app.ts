@@ -528,6 +528,7 @@ export default {
     contentAria: "Notiztext, mehrzeiliges Bearbeitungsfeld",
   },
   tag: {
+    similarMore: "und {count} weitere",
     similarHint:
       "Tags, die sich nur durch Groß-/Kleinschreibung unterscheiden: {tags}. Du kannst sie über „Zusammenführen“ vereinen.",
     archivedLabel: "Archiviert",

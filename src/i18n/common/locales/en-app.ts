@@ -519,6 +519,7 @@ export default {
     contentAria: "Note text, multi-line editing field",
   },
   tag: {
+    similarMore: "and {count} more",
     similarHint:
       "Tags that differ only in capitalisation: {tags}. You can combine them with “Merge”.",
     archivedLabel: "Archived",
