@@ -56,14 +56,15 @@ const shared = {
   metafile: true,
 };
 
-export async function build() {
+/** `environment` may hold settings that differ from those of package.json. */
+export async function build(environment = process.env) {
   const { build: bundle, stop } = await import("esbuild");
   const started = new Date();
   await rm(dist, { recursive: true, force: true });
   await mkdir(join(dist, "pages"), { recursive: true });
   const extension = await readExtension();
   await writeFile(join(dist, "vrelka-wiki-web-clipper.crx"), extension.bytes);
-  const define = await settings(extension, process.env);
+  const define = await settings(extension, environment);
   const results = await Promise.all([
     bundleBackEnd(dist, define),
     bundle({

@@ -1,5 +1,6 @@
 import type { KeyObject } from "node:crypto";
 
+export function packingObstacle(): string;
 export function packageName(version: string): string;
 export function packApplication(options: {
   version: string;

@@ -14,6 +14,19 @@ const ARCHITECTURES = { x64: "x86_64", arm64: "aarch64" };
 /** What the start program contains, in the order in which the linker needs it. */
 const LIBRARIES = ["squashfuse", "zstd", "z", "lzma", "lz4", "lzo2"];
 const LIBRARY_PACKAGES = Object.keys(PACKAGING).filter((name) => name.endsWith("-dev"));
+const NODE_LICENCES = ["LICENSE", "share/doc/nodejs/LICENSE"].map((path) =>
+  join(dirname(dirname(process.execPath)), path),
+);
+
+/** Why nothing can be packed with this Node.js; empty when it can. */
+export function packingObstacle() {
+  if (process.config.variables.node_shared) {
+    return "Dieses Node.js steckt zum Teil in Bibliotheken des Systems und läuft nur hier.";
+  }
+  return NODE_LICENCES.some(existsSync)
+    ? ""
+    : `Die Lizenz von Node.js fehlt: ${NODE_LICENCES.join(", ")}`;
+}
 
 /** Updates look for the file by this name. */
 export function packageName(version) {
@@ -25,6 +38,8 @@ export function packageName(version) {
  * the build takes from the environment.
  */
 export async function packApplication({ version, folder, settings }) {
+  const obstacle = packingObstacle();
+  if (obstacle) throw new Error(obstacle);
   const work = await mkdtemp(join(tmpdir(), "vrelka-package-"));
   try {
     const content = join(work, "content");
@@ -75,11 +90,6 @@ async function writeContent(content, version) {
   for (const part of ["bin", "dist", "package.json", "assets/icons"]) {
     await cp(join(root, part), join(content, part), { recursive: true });
   }
-  if (process.config.variables.node_shared) {
-    throw new Error(
-      "Dieses Node.js steckt zum Teil in Bibliotheken des Systems und läuft nur hier.",
-    );
-  }
   await cp(process.execPath, join(content, "node"));
   run("strip", join(content, "node"));
   await writeLicences(join(content, "licences"));
@@ -109,11 +119,7 @@ X-AppImage-Version=${version}
 /** Those of the packages in `dist` are there already. */
 async function writeLicences(folder) {
   await mkdir(folder);
-  const prefix = dirname(dirname(process.execPath));
-  const places = [join(prefix, "LICENSE"), join(prefix, "share/doc/nodejs/LICENSE")];
-  const licence = places.find(existsSync);
-  if (!licence) throw new Error(`Die Lizenz von Node.js fehlt: ${places.join(", ")}`);
-  await cp(licence, join(folder, "node.txt"));
+  await cp(NODE_LICENCES.find(existsSync), join(folder, "node.txt"));
   for (const name of LIBRARY_PACKAGES) {
     await cp(`/usr/share/doc/${name}/copyright`, join(folder, `${name}.txt`));
   }
@@ -168,5 +174,8 @@ if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) 
   const folder = join(root, "release");
   const file = await packApplication({ version: VRELKA_VERSION, folder });
   console.log(`Gepackt: ${file}`);
+  // Settings for one package are not for the application that starts from here.
+  const isSetting = (name) => /^VRELKA_(VERSION|UPDATE_|DESIGN_|LANGUAGE_)/.test(name);
+  if (Object.keys(process.env).some(isSetting)) await build({});
   await signRelease(file, VRELKA_UPDATE_KEY);
 }

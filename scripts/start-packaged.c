@@ -1,12 +1,14 @@
 // The head of the one-file application. The file system behind it holds everything that runs: it is
 // unpacked for this run alone, which is twice as fast as mounting it and needs no right and no package.
 #define _GNU_SOURCE
+#include <dirent.h>
 #include <elf.h>
 #include <errno.h>
 #include <fcntl.h>
 #include <ftw.h>
 #include <limits.h>
 #include <poll.h>
+#include <signal.h>
 #include <spawn.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -15,6 +17,7 @@
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <time.h>
 #include <unistd.h>
 #include <squashfuse/squashfuse.h>
 
@@ -102,12 +105,32 @@ static int unpack_all(sqfs *image) {
   return whole && error == SQFS_OK;
 }
 
+// After a power failure nobody was left to remove it. A folder in use is locked, but for its first moment.
+static void remove_leftovers(const char *place) {
+  DIR *entries = opendir(place);
+  struct dirent *entry;
+  while (entries && (entry = readdir(entries))) {
+    if (strncmp(entry->d_name, ".mount_vrelka", 13) != 0) continue;
+    snprintf(folder, sizeof folder, "%s/%s", place, entry->d_name);
+    int lock = open(folder, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    struct stat status;
+    if (lock < 0) continue;
+    if (fstat(lock, &status) == 0 && status.st_uid == getuid() && status.st_mtime < time(NULL) - 60 &&
+        flock(lock, LOCK_EX | LOCK_NB) == 0) remove_folder();
+    close(lock);
+  }
+  if (entries) closedir(entries);
+}
+
 static int unpack(const char *self, const char *place) {
   char *real = realpath(place, NULL);
   if (!real) return 0;
+  remove_leftovers(real);
   snprintf(folder, sizeof folder, "%s/.mount_vrelkaXXXXXX", real);
   free(real);
   if (!mkdtemp(folder)) return 0;
+  // Nobody who tidies up takes a locked folder. The application inherits the lock and so keeps it.
+  flock(open(folder, O_RDONLY | O_DIRECTORY), LOCK_SH);
   char start[PATH_MAX + 8];
   snprintf(start, sizeof start, "%s/AppRun", folder);
   sqfs image;
@@ -120,11 +143,11 @@ static int unpack(const char *self, const char *place) {
 
 static void remove_after(int application) {
   setsid();
+  // The end of a session ends every process at once, but this one has to be the last.
+  for (int ending = 0; ending < 3; ending++) signal((int[]){SIGHUP, SIGINT, SIGTERM}[ending], SIG_IGN);
   // A browser waits until every copy of its pipes is closed.
   int null = open("/dev/null", O_RDWR);
   for (int stream = 0; stream < 3; stream++) dup2(null, stream);
-  // Systems that tidy up old temporary files leave a locked folder alone.
-  flock(open(folder, O_RDONLY | O_DIRECTORY), LOCK_SH);
   struct pollfd end = {application, POLLIN, 0};
   while (poll(&end, 1, -1) < 0 && errno == EINTR) {}
   remove_folder();

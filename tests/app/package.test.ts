@@ -13,18 +13,22 @@ import {
   readlinkSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { packApplication, signPackage } from "../../scripts/package.mjs";
+import { afterAll, beforeAll, expect, test as packageTest } from "vitest";
+import { packApplication, packingObstacle, signPackage } from "../../scripts/package.mjs";
 import { readNoteFile, startApplication } from "./application";
 
 const ROSES = "Haus/Garten/Rosen.md";
 const LAUNCHER = "[Desktop Entry]\nName=Vrelka-Wiki\nExec=";
+const obstacle = packingObstacle();
+if (obstacle) console.warn(`Die eine Datei bleibt ungeprüft. ${obstacle}`);
+const test = packageTest.skipIf(obstacle);
 const folder = mkdtempSync(join(tmpdir(), "vrelka-package-"));
 const unpacked = join(folder, "unpacked");
 const { publicKey, privateKey } = generateKeyPairSync("ed25519");
@@ -67,7 +71,21 @@ async function publish(version: string): Promise<void> {
   );
 }
 
+/** The end of a session asks every process to end, those that tidy up too. */
+function endStartPrograms(path: string): void {
+  for (const id of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
+    try {
+      if (readlinkSync(`/proc/${id}/exe`) === path) process.kill(Number(id), "SIGTERM");
+    } catch {
+      // It has ended.
+    }
+  }
+}
+
 test("the file alone starts the application, takes clips, and gives way to a newer one", async () => {
+  const leftover = join(unpacked, ".mount_vrelkaOLD");
+  mkdirSync(join(leftover, "dist"), { recursive: true });
+  utimesSync(leftover, 1, 1);
   const application = await startApplication({
     binary: file,
     environment: { TMPDIR: unpacked },
@@ -118,6 +136,7 @@ test("the file alone starts the application, takes clips, and gives way to a new
   const launcher = join(application.folder, "data/applications/wiki.desktop");
   expect(readFileSync(launcher, "utf8")).toBe(LAUNCHER.concat(next));
 
+  endStartPrograms(next);
   await application.stop({ keepFolder: true });
   expect(clip("Zwei")).toMatchObject({ ok: false, error: "Vrelka-Wiki ist nicht geöffnet." });
   await wait(() => readdirSync(unpacked).length === 0, "nothing unpacked is left");

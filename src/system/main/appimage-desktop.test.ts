@@ -12,6 +12,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import {
   ensureAppImageCompatibilitySymlink,
+  isVrelkaWikiDesktopEntry,
   syncAppImageDesktopIntegration,
   updateDesktopExecLine,
 } from "./appimage-desktop";
@@ -66,6 +67,7 @@ it("points the application's launchers at the current file, and no others", () =
   rmSync(outside, { recursive: true });
   expect(sync()).toEqual({ symlinksCreated: [], updatedDesktopFiles: [] });
   expect(updateDatabaseFn).toHaveBeenCalledExactlyOnceWith(folder);
+  expect(isVrelkaWikiDesktopEntry('Name=Wiki\nExec="/a b/Vrelka-Wiki.AppImage" %U')).toBe(true);
 });
 
 it("leads the old name and the lasting one to the new file, and replaces no file", () => {

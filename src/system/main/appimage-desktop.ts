@@ -6,8 +6,9 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  renameSync,
+  rmSync,
   symlinkSync,
-  unlinkSync,
 } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join } from "node:path";
@@ -121,7 +122,7 @@ export function isVrelkaWikiDesktopEntry(content: string, fileName = ""): boolea
     content.includes("StartupWMClass=Vrelka-Wiki") ||
     content.includes("X-Vrelka-Wiki") ||
     // Other programs may speak of the application, in a comment for example.
-    /^(?:Name=Vrelka-Wiki\b|(?:Try)?Exec=\S*Vrelka-Wiki)/m.test(content)
+    /^(?:Name=Vrelka-Wiki\b|(?:Try)?Exec=(?:"[^"\n]*|\S*)Vrelka-Wiki)/m.test(content)
   );
 }
 
@@ -167,10 +168,21 @@ function listLaunchers(folder: string): string[] {
 
 /** Only a link gives way. Answers whether the new one was made. */
 function replaceLink(path: string, target: string): boolean {
-  if (linkTarget(path) !== null) unlinkSync(path);
-  if (lstatSync(path, { throwIfNoEntry: false })) return false;
-  symlinkSync(target, path);
+  if (linkTarget(path) === null && lstatSync(path, { throwIfNoEntry: false })) return false;
+  putLink(path, target);
   return true;
+}
+
+/** Takes the place of what lies there in one step, so that the name leads somewhere at any moment. */
+export function putLink(path: string, target: string): void {
+  const link = `${path}.${process.pid}.link`;
+  symlinkSync(target, link);
+  try {
+    renameSync(link, path);
+  } catch (error) {
+    rmSync(link, { force: true });
+    throw error;
+  }
 }
 
 function linkTarget(path: string): string | null {

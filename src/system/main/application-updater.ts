@@ -4,18 +4,22 @@ import { spawn } from "node:child_process";
 import { createHash, createPublicKey, verify } from "node:crypto";
 import {
   accessSync,
+  chmodSync,
   constants,
   createReadStream,
   createWriteStream,
   existsSync,
+  lstatSync,
   readdirSync,
   renameSync,
   rmSync,
+  statSync,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { fetchLimited, readLimited } from "../../shell/main/fetch-limited";
 import { isRecord } from "../../wiki/main/object-utils";
+import { putLink } from "./appimage-desktop";
 import { getReleaseFeed } from "./release-address";
 
 /** Set by the build: the public half of the maker's key, empty in a build that never updates itself. */
@@ -37,7 +41,8 @@ const SIGNATURE_BYTES = 1024;
 const DOWNLOAD_TIME = 12 * 60 * 60_000;
 const LARGEST_FILE = 1024 ** 3;
 const ARCHITECTURE = process.arch === "arm64" ? "aarch64" : "x86_64";
-const UNFINISHED = /^\.Vrelka-Wiki-[\d.]+-\w+\.AppImage\.part$/;
+/** While it is being loaded, its name tells by which process. */
+const LOADED = /^\.Vrelka-Wiki-[\d.]+-\w+\.AppImage(?:\.(\d+))?\.part$/;
 
 /** Why this run can't update itself; null when it can. */
 export function findObstacle(appImage = process.env.APPIMAGE): string | null {
@@ -102,19 +107,33 @@ export async function loadUpdate(
 ): Promise<string> {
   const folder = dirname(appImage);
   const path = join(folder, `.${offer.name}.part`);
-  if (await isGenuine(path, offer)) return path;
-  for (const name of readdirSync(folder)) {
-    if (UNFINISHED.test(name)) rmSync(join(folder, name));
-  }
+  // Another user could still change theirs after the check.
+  const isOwn = lstatSync(path, { throwIfNoEntry: false })?.uid === process.getuid?.();
+  if (isOwn && (await isGenuine(path, offer))) return path;
+  removeLeftovers(folder);
+  const unfinished = join(folder, `.${offer.name}.${process.pid}.part`);
   try {
-    const target = createWriteStream(path, { flags: "wx", mode: 0o755, flush: true });
+    const target = createWriteStream(unfinished, { flags: "wx", flush: true });
     await pipeline(readFile(offer, onPercent), target);
-    if (!(await isGenuine(path, offer))) throw new Error("signature mismatch");
+    if (!(await isGenuine(unfinished, offer))) throw new Error("signature mismatch");
+    // Whoever may start the old file may start the new one.
+    const { mode = 0o755 } = statSync(appImage, { throwIfNoEntry: false }) ?? {};
+    chmodSync(unfinished, mode & 0o777);
+    renameSync(unfinished, path);
   } catch (error) {
-    rmSync(path, { force: true });
+    rmSync(unfinished, { force: true });
     throw error;
   }
   return path;
+}
+
+/** Another user, or another profile, may be loading the same file right now. */
+function removeLeftovers(folder: string): void {
+  for (const name of readdirSync(folder)) {
+    const [found, id] = LOADED.exec(name) ?? [];
+    const isLoading = id && id !== String(process.pid) && existsSync(`/proc/${id}`);
+    if (found && !isLoading) rmSync(join(folder, name));
+  }
 }
 
 async function* readFile(
@@ -149,7 +168,13 @@ export function replaceApplication(loaded: string, { name }: Offer, appImage: st
   const isVersioned = /\d+\.\d+\.\d+/.test(basename(appImage));
   const target = isVersioned ? join(dirname(appImage), name) : appImage;
   renameSync(loaded, target);
-  if (target !== appImage) rmSync(appImage, { force: true });
+  if (target === appImage) return target;
+  try {
+    putLink(appImage, target);
+  } catch {
+    // Not every disk knows links.
+    rmSync(appImage, { force: true });
+  }
   return target;
 }
 

@@ -12,7 +12,7 @@ Eine [kleine](https://a.example/(x)) Version.
 - verloren
 
 ## ✨ NEU
-- **Suche**: findet \`alles\`
+- **\`Suche\`**: findet \`alles\`
 Ohne Strich
 
 ## LEER

@@ -87,7 +87,8 @@ function parseSections(lines: string[]): ReleaseNotes | null {
 function toPlainText(markdown: string): string {
   return markdown
     .replace(/!?\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, "$1")
-    .replace(/\*\*([^*]+)\*\*|__([^_]+)__|`([^`]+)`/g, "$1$2$3")
+    .replace(/\*\*([^*]+)\*\*|__([^_]+)__/g, "$1$2")
+    .replace(/`([^`]+)`/g, "$1")
     .replace(/\s+/g, " ")
     .trim()
     .slice(0, MAX_TEXT);

@@ -1,5 +1,14 @@
 import { generateKeyPairSync, type KeyObject } from "node:crypto";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -120,8 +129,14 @@ it("finds an update once, loads it once and starts it after a click", async () =
 
 it("takes what an earlier run has loaded, and keeps a name that the user gave", async () => {
   await publish("0.2.0");
+  const [theirs, dead] = [1, 2 ** 30].map((id) => `.${fileName("0.2.0")}.${id}.part`);
+  for (const name of [theirs, dead]) writeFileSync(inApps(String(name)), "half");
   run("Wiki.AppImage");
+  chmodSync(inApps("Wiki.AppImage"), 0o775);
   await updates.startUpdateDownload();
+  // Another user's application is still loading it.
+  expect(files()).toContain(theirs);
+  expect(files()).not.toContain(dead);
   run("Wiki.AppImage");
   requests = [];
   expect(await updates.startUpdateDownload()).toEqual({ started: true });
@@ -129,6 +144,7 @@ it("takes what an earlier run has loaded, and keeps a name that the user gave", 
   await updates.installUpdateAndRestart();
   updates.startSuccessor();
   expect(readFileSync(inApps("Wiki.AppImage"), "utf8")).toMatch("#!/bin/sh");
+  expect(statSync(inApps("Wiki.AppImage")).mode & 0o777).toBe(0o775);
   expect(files()).not.toContain(fileName("0.2.0"));
 });
 
@@ -162,7 +178,9 @@ it("does not install what was changed after the download, and loads it anew", as
   expect(await updates.installUpdateAndRestart()).toMatchObject({ reason: "install-start-failed" });
   expect(close).not.toHaveBeenCalled();
   expect(status()).toMatchObject({ errorType: "download", installReady: false });
+  await publish("0.3.0");
   expect(await updates.startUpdateDownload()).toEqual({ started: true });
+  expect(status().availableVersion).toBe("0.3.0");
 });
 
 it.each([["v0.1.0"], ["v0.0.9"], ["v0.2.0-beta.1"], ["v0.2.0/../../x"]])(

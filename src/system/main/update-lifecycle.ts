@@ -72,7 +72,10 @@ export function createUpdates({ version, getShell }: UpdatesOptions): Updates {
       const found = await findUpdate(version);
       const lastCheckAt = new Date().toISOString();
       writeAppState({ lastUpdateCheckAt: lastCheckAt });
-      if (isBusy()) return;
+      if (isBusy()) {
+        setUpdateStatus({ lastCheckAt });
+        return;
+      }
       offer = found;
       setUpdateStatus({
         phase: found ? "updateAvailable" : "upToDate",
@@ -103,6 +106,8 @@ export function createUpdates({ version, getShell }: UpdatesOptions): Updates {
         setUpdateStatus({ phase: "upToDate", availableVersion: null, downloadPercent: null });
         return { started: false, reason: "no-update" };
       }
+      const { version: availableVersion } = offer;
+      setUpdateStatus({ availableVersion, releaseUrl: getUpdateReleaseUrl(availableVersion) });
       loadedFile = await loadUpdate(offer, appImage, (percent) => {
         setUpdateStatus({ downloadPercent: percent });
         sendEvent(mainWindow(), "update:download-progress", { percent });
