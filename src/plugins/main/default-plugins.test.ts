@@ -40,6 +40,14 @@ test("default plugins are copied once, follow newer versions and stay away when 
   expect(existsSync(join(pluginsDir, "export-text"))).toBe(false);
 });
 
+test("a default plugin without a readable description is mended", () => {
+  writePlugin(defaultsDir, { id: "designs" });
+  writePlugin(pluginsDir, { id: "designs" });
+  writeFileSync(join(pluginsDir, "designs/plugin.json"), "{");
+  expect(start()).toEqual({ copied: [], upgraded: ["designs"] });
+  expect(versionOf("designs")).toBe("1.0.0");
+});
+
 test("a copy or an upgrade that was cut off is finished at the next start", () => {
   writePlugin(defaultsDir, { id: "designs" });
   writePlugin(defaultsDir, { id: "export-text" });

@@ -91,7 +91,8 @@ export function upgradeDefaultPlugins({
   return BUILTIN_PLUGIN_IDS.filter((id) => {
     const [shipped, installed] = [join(defaultsDir, id), join(pluginsDir, id)];
     if (!isFolder(shipped) || !isFolder(installed)) return false;
-    if (!isNewerVersion(readVersion(shipped), readVersion(installed))) return false;
+    // The user can neither remove nor install one that is broken.
+    if (!isNewerVersion(readVersion(shipped), readVersion(installed) ?? "0.0.0")) return false;
     try {
       replacePlugin(pluginsDir, id, copyBeside(shipped, pluginsDir, id));
     } catch (error) {

@@ -89,12 +89,15 @@ function cardInView(body: HTMLElement, labels: string[]): number | null {
     .filter(({ offset }) => offset <= SPY_REACH)
     .sort((one, other) => Math.abs(one.offset) - Math.abs(other.offset));
   if (!nearest) return null;
-  const byHeading = labels.indexOf(headingOf(nearest.card));
-  if (byHeading >= 0) return byHeading;
+  // A card may lie within the one that has the chip.
+  for (let card: HTMLElement | null | undefined = nearest.card; card; ) {
+    const byHeading = labels.indexOf(headingOf(card));
+    if (byHeading >= 0) return byHeading;
+    card = card.parentElement?.closest<HTMLElement>(CARDS);
+  }
   return nearest.index < labels.length ? nearest.index : null;
 }
 
-const cardsOf = (body: HTMLElement) => [
-  ...body.querySelectorAll<HTMLElement>(":is(.vks-group, .vks-state):not([hidden])"),
-];
+const CARDS = ":is(.vks-group, .vks-state):not([hidden])";
+const cardsOf = (body: HTMLElement) => [...body.querySelectorAll<HTMLElement>(CARDS)];
 const headingOf = (card: HTMLElement) => card.dataset.accMark ?? "";
