@@ -186,6 +186,9 @@ test("marks and templates are set and taken back", async () => {
   expect(undo()).toMatchObject({ ok: true, undone: 2 });
   expect(wiki.read("A/B/x.md")).not.toContain("archived");
   expect(readProjectConfig(wiki.path)?.customTemplates).toEqual([]);
+  // The window shows such a note as pinned too.
+  wiki.write("A/C/w.md", "---\npinned: ja\n---\n");
+  expect(await propose({ type: "pin", path: "A/C/w.md" })).toEqual(["no-change"]);
 });
 
 test("three refusals bring a pause; a switch of the wiki or of write access is no refusal", async () => {

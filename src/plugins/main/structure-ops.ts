@@ -88,12 +88,12 @@ export function createStructureOps({
       return deleted;
     },
 
-    /** Only what is exactly true counts as marked, as everywhere. */
+    /** Read as everywhere: any value pins a note, and only what is exactly true archives it. */
     noteMarks(relPath: string): NoteMarks {
       const { frontmatter, body } = readNote(getProjectPath(), relPath);
       const { pinned, archived, archivedAt } = frontmatter;
       return {
-        pinned: pinned === true,
+        pinned: Boolean(pinned),
         archived: archived === true,
         archivedAt: archivedAt ? String(archivedAt) : null,
         body,
