@@ -22,6 +22,16 @@ function readDesign(): MeasuredDesign {
   const { body } = document;
   const bodyStyle = getComputedStyle(body);
   const property = (name: string) => bodyStyle.getPropertyValue(name).trim();
+  const pixel = document.createElement("canvas").getContext("2d");
+  /** Colours that are worked out from others are told in notations of their own. */
+  const plain = (color: string) => {
+    if (!pixel || !CSS.supports("color", color)) return color;
+    pixel.clearRect(0, 0, 1, 1);
+    pixel.fillStyle = color;
+    pixel.fillRect(0, 0, 1, 1);
+    const [red, green, blue, opacity] = pixel.getImageData(0, 0, 1, 1).data;
+    return opacity === 255 ? `rgb(${red}, ${green}, ${blue})` : color;
+  };
   const colors: Record<string, string> = {
     surface: property("--bg-elev"),
     text: property("--text-main"),
@@ -65,5 +75,6 @@ function readDesign(): MeasuredDesign {
     // The colours of the body do.
   }
   probe.remove();
+  for (const [name, value] of Object.entries(colors)) colors[name] = plain(value);
   return { light: body.classList.contains("theme-light"), colors };
 }
