@@ -59,7 +59,8 @@ export function inspectCrxFile(path: string, expected: ExtensionIdentity): CrxIn
 
   const manifest = readManifest(archive);
   const extensionId = idFromBytes(signedId);
-  if (extensionId !== expected.id || idFromManifestKey(manifest.key) !== expected.id) {
+  const manifestId = idFromManifestKey(manifest.key);
+  if (extensionId !== expected.id || manifestId !== expected.id) {
     throw new Error(`Die CRX gehört nicht zur erwarteten Chromium-ID ${expected.id}.`);
   }
   const extensionVersion = String(manifest.version || "");

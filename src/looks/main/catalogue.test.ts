@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ZipFile } from "yazl";
@@ -40,13 +41,18 @@ const entryOf = (bytes: Buffer, fields: object = {}) => ({
   ...fields,
 });
 
-/** What the server gives for each path; a text that begins with "http" is a redirect. */
+function* zeros() {
+  for (;;) yield Buffer.alloc(1024 * 1024);
+}
+
+/** What the server gives for each path: a file, the address of a redirect, or what never ends. */
 async function serve(files: Record<string, Buffer | string>, fields: object = {}) {
   const requests: string[] = [];
   const server = createServer((request, response) => {
     requests.push(request.url ?? "");
     const file = files[request.url ?? ""];
-    if (typeof file === "string") response.writeHead(302, { location: file }).end();
+    if (file === "endless") Readable.from(zeros()).pipe(response);
+    else if (typeof file === "string") response.writeHead(302, { location: file }).end();
     else response.writeHead(file ? 200 : 404).end(file);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -95,6 +101,8 @@ test("no request leaves the catalogue's host, and no body is endless", async () 
   expect(elsewhere.requests).toEqual([]);
   const large = await serve({ "/designs/packs/one.zip": Buffer.alloc(12 * 1024 * 1024) });
   expect(await large.download()).toMatchObject({ error: "bad-archive" });
+  const endless = await serve({ "/designs/packs/one.zip": "endless" });
+  expect(await endless.download()).toMatchObject({ error: "too-large" });
   const missing = await serve({});
   expect(await missing.download()).toMatchObject({ error: "http", detail: "404" });
 });
@@ -110,4 +118,6 @@ test("entries that break a rule disappear, and the first valid one of each pack 
   ];
   expect(parse([...bad, { ...good, label: "Eins" }, good])).toMatchObject([{ label: "Eins" }]);
   expect(() => parse({})).toThrow("bad-index");
+  const later = JSON.stringify({ version: 2, designs: [good] });
+  expect(() => parseIndex(DESIGNS, later)).toThrow("bad-index");
 });
