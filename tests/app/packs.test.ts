@@ -10,7 +10,7 @@ const HOSTILE = `:scope { --bg-color: transparent; --bg-elev: transparent; --z-t
   :scope { perspective: 1px; backdrop-filter: blur(0); transform-style: preserve-3d; height: 40px }
   .shell { z-index: 60; height: 700px }
   .vks-titlebar { display: none }
-  .app-titlebar { height: 100vh }`;
+  .app-titlebar { height: 100vh; transition: z-index 9999s }`;
 
 let application: Application;
 afterEach(() => application.stop());

@@ -35,7 +35,7 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/(?<![\w.#-])position\s*:[^;{}]*\(/i, "position"],
   [/z-index\s*:[^;{}]*\(/i, "z-index"],
   // The application keeps its own levels under names that begin with "--z-", and calculates with them.
-  [/--z-[\w-]*\s*:(?!\s*[+-]?\d+\s*[;}])/i, "z-index"],
+  [/(?<![\w-])--z-[\w-]*\s*:(?!\s*[+-]?\d+\s*[;}])/i, "z-index"],
   [/(?:z-index|--z-[\w-]*)\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
 ];
 
