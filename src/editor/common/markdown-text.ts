@@ -1,12 +1,9 @@
-// Markdown as rough plain text, good enough for word counts and excerpts.
+// Markdown as rough plain text without its code, good enough for word counts and excerpts.
 import { finish, type Steps } from "../../basics/common/steps";
-
-const CODE_BLOCK = /```[\s\S]*?```/g;
+import { replaceCode } from "./source-blocks";
 
 /** In this order; each pattern sees what the ones before have left. */
 const REPLACEMENTS: [RegExp, string][] = [
-  [CODE_BLOCK, " "],
-  [/`[^`]*`/g, " "],
   [/^#{1,6}\s+/gm, ""],
   [/\*\*([^*]+)\*\*/g, "$1"],
   [/\*([^*]+)\*/g, "$1"],
@@ -36,12 +33,13 @@ export const countText = (markdown: string): Required<TextCounts> =>
 /** Part by part: a text as long as a book must not keep the keys waiting. */
 export function* countTextInSteps(markdown: string): Steps<Required<TextCounts>> {
   const lines = markdown ? markdown.split("\n").length : 0;
-  const text = markdown.replace(CODE_BLOCK, " ");
+  const text = withoutCode(markdown);
+  yield;
   let words = 0;
   for (let start = 0; start < text.length; ) {
     const paragraphEnd = text.indexOf("\n\n", start + PART_LENGTH);
     const end = paragraphEnd < 0 ? text.length : paragraphEnd;
-    const plain = stripMarkdownSyntax(text.slice(start, end));
+    const plain = withoutMarks(text.slice(start, end));
     if (plain) words += plain.split(" ").length;
     start = end;
     yield;
@@ -49,9 +47,12 @@ export function* countTextInSteps(markdown: string): Steps<Required<TextCounts>>
   return { lines, words, readMinutes: Math.ceil(words / WORDS_PER_MINUTE) };
 }
 
-export function stripMarkdownSyntax(text: string | null | undefined): string {
-  return REPLACEMENTS.reduce(
+export const stripMarkdownSyntax = (text: string): string => withoutMarks(withoutCode(text));
+
+const withoutCode = (markdown: string): string => replaceCode(markdown, () => " ");
+
+const withoutMarks = (text: string): string =>
+  REPLACEMENTS.reduce(
     (rest, [pattern, replacement]) => rest.replace(pattern, replacement),
-    text ?? "",
+    text,
   ).trim();
-}

@@ -126,13 +126,44 @@ function codeSpans(block: Tokens.Generic, source: string, lexer: Lexer): Region[
   } else if (block.type === "table") {
     const { header, rows } = block as Tokens.Table;
     for (const { text } of [header, ...rows].flat()) visit(lexer.inlineTokens(text));
-  } else {
-    visit(lexer.inlineTokens(block.text ?? ""));
+  } else if (block.text) {
+    const obvious = obviousCodeSpans(source);
+    if (obvious) return obvious;
+    visit(lexer.inlineTokens(block.text));
   }
   return spans;
 }
 
+/**
+ * Where no tag, escape or address can take a backtick, code ends at the next run of as many. Answers nothing for
+ * other paragraphs, which the converter has to read.
+ */
+function obviousCodeSpans(source: string): Region[] | undefined {
+  const runs = [...source.matchAll(/`+/g)];
+  const spans: Region[] = [];
+  let rest = "";
+  let position = 0;
+  for (let index = 0; index < runs.length; index += 1) {
+    const [marks = "", start = 0] = [runs[index]?.[0], runs[index]?.index];
+    let last = index + 1;
+    while (last < runs.length && runs[last]?.[0] !== marks) last += 1;
+    if (last === runs.length) continue;
+    const end = (runs[last]?.index ?? 0) + marks.length;
+    spans.push({ start, end });
+    rest += `${source.slice(position, start)}\``;
+    position = end;
+    index = last;
+  }
+  rest += source.slice(position);
+  const isTaken =
+    /[<\\]|\]\([^()`]*[(`]|\]\[/.test(rest) ||
+    (/\/\/|www\./.test(rest) &&
+      rest.split(/\s+/).some((word) => word.includes("`") && /\/\/|www\./.test(word)));
+  return isTaken ? undefined : spans;
+}
+
 function quoteMarkers(line: string, depth: number): number {
+  if (depth === 0) return 0;
   return new RegExp(`^(?: {0,3}> ?){${depth}}`).exec(line)?.[0].length ?? 0;
 }
 

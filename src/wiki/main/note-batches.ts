@@ -16,9 +16,8 @@ import type {
 } from "../common/batch-records";
 import { isArchived } from "../common/notes";
 import type { FrontMatter } from "../common/records";
-import { runBatch } from "./batch";
-import { noteBodyVersion, readNoteRaw } from "./note-files";
-import { writeNote } from "./notes";
+import { runBatch, runTextBatch } from "./batch";
+import { noteBodyVersion, planFrontMatterChange, readNoteRaw } from "./note-files";
 import { moveEntry, returnEntry } from "./rename-move";
 import { deleteEntry } from "./trash";
 import { takeTurns } from "./turns";
@@ -79,13 +78,23 @@ export function applyBatchArchive(
   snapshot: BatchSnapshotEntry[],
 ): Promise<ArchiveSummary> {
   const archivedAt = new Date().toISOString();
-  return changeFreshNotes<NoteOutcome<"changed">>(
-    projectPath,
+  return runTextBatch<BatchSnapshotEntry, NoteOutcome<"changed" | "skipped">>(
     snapshot,
-    (relPath, { frontmatter }) => {
-      if (isArchived(frontmatter)) return { relPath, status: "skipped" };
-      writeNote(projectPath, relPath, undefined, { archived: true, archivedAt });
-      return { relPath, status: "changed" };
+    ["changed", "skipped"],
+    (entry) => {
+      const { relPath } = entry;
+      const note = checkNoteFreshness(projectPath, entry);
+      if (!note || isArchived(note.frontmatter)) {
+        return { outcome: { relPath, status: "skipped" }, change: undefined };
+      }
+      const change = planFrontMatterChange(
+        resolveNoteSafe(projectPath, relPath),
+        ({ frontmatter }) => {
+          const modified = new Date().toISOString();
+          return { ...frontmatter, archived: true, archivedAt, modified };
+        },
+      );
+      return { outcome: { relPath, status: "changed" }, change };
     },
   );
 }
