@@ -16,10 +16,13 @@ export function element<Name extends keyof HTMLElementTagNameMap>(
   return made;
 }
 
-/** For rows and cards that react to clicks: their click handler stays the only action. */
+/**
+ * For rows and cards that react to clicks: their click handler stays the only action. A button would
+ * hide the controls inside it from screen readers, a link doesn't.
+ */
 export function makeKeyboardActivatable(
   element: HTMLElement,
-  { label, role = "button" }: { label?: string; role?: string } = {},
+  { label, role = "link" }: { label?: string; role?: string } = {},
 ): void {
   element.tabIndex = 0;
   element.setAttribute("role", role);

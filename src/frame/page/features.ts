@@ -50,6 +50,8 @@ export interface NavigationFeatures {
   renderNavTree(options?: { skipIfUnchanged?: boolean }): void;
   /** The tree draws its notes where they can be seen; this draws one that is to be found there. */
   buildNoteRow(relPath: string): void;
+  /** Lets Tab reach the tree at the open note, where one is open. */
+  enterTreeAtOpenNote(): void;
   /** Acts only under design4; null lets the column choose its folder. */
   renderD4NotesColumn(folderRelPath: string | null, activeNoteRelPath?: string | null): void;
   showContextMenu(

@@ -59,6 +59,10 @@ function toggleSidebar(): void {
   else setSidebarCollapsed(isVisible).catch(() => {});
 }
 
+export function showSidebar(): void {
+  if (!isSidebarFullyVisible()) toggleSidebar();
+}
+
 const isDrawer = (): boolean => window.innerWidth <= DRAWER_WINDOW_WIDTH;
 
 function setDrawerOpen(open: boolean): void {

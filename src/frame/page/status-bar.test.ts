@@ -25,9 +25,9 @@ test("pages of the wiki name the note that was edited last", () => {
 });
 
 test.each([
-  ["an empty text", "", ["Gespeichert", "0 Worte", "0 Zeilen"]],
+  ["an empty text", "", ["Gespeichert", "0 Wörter", "0 Zeilen"]],
   ["one word", "# Eins", ["Gespeichert", "1 Wort", "1 Zeile", "1 Min. Lesezeit"]],
-  ["201 words", "wort ".repeat(201), ["Gespeichert", "201 Worte", "1 Zeile", "2 Min. Lesezeit"]],
+  ["201 words", "wort ".repeat(201), ["Gespeichert", "201 Wörter", "1 Zeile", "2 Min. Lesezeit"]],
 ])("a note with %s", (_, text, items) => {
   setGlobalStatusRoute("note/a.md");
   setGlobalEditorCounts(countText(text));

@@ -166,7 +166,6 @@ function buildIncomingRow(
     {
       type: "button",
       class: look.open,
-      "aria-label": t("incomingView.openAria", { type: typeLabel, title }),
     },
     element("span", { class: look.icon, "aria-hidden": "true" }, icon),
     element("span", { class: look.title, ...tooltip(title) }, title),

@@ -2,6 +2,8 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
+import { focusContent, focusElement, focusedElement } from "../../frame/page/focus";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
 /** Ids and classes that the designs' style sheets know. */
@@ -77,6 +79,11 @@ export function createIncomingSelection(
     deleting = true;
     update();
     await onDeleted(await deleteEntries(ids));
+    if (focusedElement()) return;
+    // The button that was pressed is gone, or can't be used without a selection.
+    const next = els.contentScroll.querySelector<HTMLElement>(".row-select-checkbox");
+    if (next) focusElement(next);
+    else focusContent();
   });
   const name = t("incomingView.sectionTitle");
   const attributes = { class: look.group, role: "group", "aria-label": name };

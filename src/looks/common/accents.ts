@@ -39,6 +39,8 @@ export const ACCENT_SWATCH_ORDER = Object.freeze([
 
 /** The darkest surface of the light mode on which text stands. */
 const LIGHT_SURFACE_DARKEST = [184, 171, 148] as const;
+/** The lightest one of the dark mode. */
+const DARK_SURFACE_LIGHTEST = [32, 38, 47] as const;
 const REQUIRED_CONTRAST = 4.5;
 
 type Channels = readonly [red: number, green: number, blue: number];
@@ -61,7 +63,7 @@ export function accentColors(
     dim: shades?.dim || dim,
     soft: shades?.soft || soft,
     contrastText: getContrastTextColor(color),
-    textOnDark: color,
+    textOnDark: accentTextForDark(color),
     textOnLight: accentTextForLight(color),
   };
 }
@@ -74,12 +76,19 @@ export function getContrastTextColor(hex: string): string {
 }
 
 /** The accent as text on light surfaces, darkened as far as reading it needs. */
-export function accentTextForLight(hex: string): string {
+export const accentTextForLight = (hex: string): string =>
+  legibleText(hex, LIGHT_SURFACE_DARKEST, (channel) => channel * 0.95);
+
+/** The accent as text on dark surfaces, lightened as far as reading it needs. */
+export const accentTextForDark = (hex: string): string =>
+  legibleText(hex, DARK_SURFACE_LIGHTEST, (channel) => channel + (255 - channel) * 0.05);
+
+function legibleText(hex: string, surface: Channels, step: (channel: number) => number): string {
   let channels = channelsOf(hex);
-  if (isLegible(channels)) return hex;
-  for (let step = 0; step < 40 && !isLegible(channels); step += 1) {
+  if (isLegible(channels, surface)) return hex;
+  for (let steps = 0; steps < 40 && !isLegible(channels, surface); steps += 1) {
     const [red, green, blue] = channels;
-    channels = [red * 0.95, green * 0.95, blue * 0.95];
+    channels = [step(red), step(green), step(blue)];
   }
   return toHex(channels);
 }
@@ -106,10 +115,11 @@ function softOf([red, green, blue]: Channels): string {
   return `rgba(${red},${green},${blue},0.08)`;
 }
 
-function isLegible(channels: Channels): boolean {
-  const [lighter, darker] = [luminance(channels), luminance(LIGHT_SURFACE_DARKEST)].sort(
-    (a, b) => b - a,
-  ) as [number, number];
+function isLegible(channels: Channels, surface: Channels): boolean {
+  const [lighter, darker] = [luminance(channels), luminance(surface)].sort((a, b) => b - a) as [
+    number,
+    number,
+  ];
   return (lighter + 0.05) / (darker + 0.05) >= REQUIRED_CONTRAST;
 }
 

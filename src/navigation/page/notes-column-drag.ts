@@ -52,8 +52,20 @@ export function wireCardDrag(list: HTMLElement, redraw: () => void): void {
     };
     const release = (event: PointerEvent) => {
       listening.abort();
-      if (drag) void finishDrag(drag, event, redraw);
+      if (!drag) return;
+      const { over } = endDrag(drag);
+      if (event.type === "pointerup") void drop(card, over, event, redraw);
     };
+    const cancelByKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || !drag) return;
+      event.preventDefault();
+      event.stopPropagation();
+      listening.abort();
+      endDrag(drag);
+      // The click that follows the release opens nothing.
+      window.addEventListener("pointerup", () => ignoreClickOn(card), { once: true });
+    };
+    window.addEventListener("keydown", cancelByKey, { signal, capture: true });
     window.addEventListener("pointermove", followPointer, { signal });
     window.addEventListener("pointerup", release, { signal });
     window.addEventListener("pointercancel", release, { signal });
@@ -61,7 +73,6 @@ export function wireCardDrag(list: HTMLElement, redraw: () => void): void {
 }
 
 function startDrag(card: HTMLElement): CardDrag {
-  justDragged = card;
   startEntryDrag(card.dataset.relpath ?? "", "note");
   card.classList.add("dragging");
   document.body.classList.add("d4-is-dragging");
@@ -98,19 +109,31 @@ function followDrag(drag: CardDrag, event: PointerEvent): void {
   }
 }
 
-async function finishDrag(drag: CardDrag, event: PointerEvent, redraw: () => void): Promise<void> {
-  const { card, badge, over } = drag;
+function endDrag(drag: CardDrag): CardDrag {
+  const { card, badge } = drag;
   badge.remove();
   card.classList.remove("dragging");
   document.body.classList.remove("d4-is-dragging");
   clearDropMarks();
   stopDragScroll();
   endEntryDrag();
+  ignoreClickOn(card);
+  return drag;
+}
+
+function ignoreClickOn(card: HTMLElement): void {
+  justDragged = card;
   setTimeout(() => {
     if (justDragged === card) justDragged = null;
   }, CLICK_DELAY);
-  if (event.type === "pointercancel") return;
+}
 
+async function drop(
+  card: HTMLElement,
+  over: Target,
+  event: PointerEvent,
+  redraw: () => void,
+): Promise<void> {
   const relPath = card.dataset.relpath ?? "";
   if (over && "card" in over) {
     const target = over.card.dataset.relpath ?? "";

@@ -126,7 +126,10 @@ function drawCards(activeNoteRelPath: string | null): void {
   drawnActiveNote = activeNoteRelPath;
   const build = (note: NoteNode) => {
     const card = known.get(note) ?? createCard(note);
-    card.classList.toggle("active", note.relPath === drawnActiveNote);
+    const isOpen = note.relPath === drawnActiveNote;
+    card.classList.toggle("active", isOpen);
+    if (isOpen) card.setAttribute("aria-current", "page");
+    else card.removeAttribute("aria-current");
     drawn.set(note, card);
     return card;
   };

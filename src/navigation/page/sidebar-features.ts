@@ -14,11 +14,13 @@ import {
   initSidebarResize,
 } from "./sidebar-widths";
 import { renderNavTree } from "./tree";
+import { enterTreeAtOpenNote } from "./tree-focus";
 import { buildNoteRow } from "./tree-rows";
 
 export const sidebarFeatures = {
   renderNavTree,
   buildNoteRow,
+  enterTreeAtOpenNote,
   renderD4NotesColumn,
   applySidebarWidth,
   applyD4NotesColumnWidth,

@@ -19,6 +19,12 @@ export function updateTabStop(): void {
   if (row) makeTabStop(row);
 }
 
+/** Wherever the keys have been in the tree before, they come back to the note in work. */
+export function enterTreeAtOpenNote(): void {
+  const row = visibleRow(els.navTree.querySelector(".nav-link.active")?.closest(ROW) ?? null);
+  if (row) makeTabStop(row);
+}
+
 export function makeTabStop(row: Element): void {
   for (const control of els.navTree.querySelectorAll<HTMLElement>('[tabindex="0"]')) {
     control.tabIndex = -1;

@@ -17,7 +17,13 @@ import type { TreeNode } from "../../wiki/common/records";
 import { updateFixedNavCount } from "./fixed-link-counts";
 import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
 import { wireTreeDrag } from "./tree-drag";
-import { makeTabStop, moveFocus, rememberFocus, updateTabStop } from "./tree-focus";
+import {
+  enterTreeAtOpenNote,
+  makeTabStop,
+  moveFocus,
+  rememberFocus,
+  updateTabStop,
+} from "./tree-focus";
 import { part } from "./tree-markup";
 import { treeNoteTitle } from "./tree-note-row";
 import { followTreeScrolling, updatePortions } from "./tree-portions";
@@ -109,6 +115,9 @@ export function wireNavInteractions(): void {
     const row = (target as Element).closest(".nav-group, .nav-item-row");
     if (row) makeTabStop(row);
   });
+  navTree.addEventListener("focusout", ({ relatedTarget }) => {
+    if (!navTree.contains(relatedTarget as Node | null)) enterTreeAtOpenNote();
+  });
   wireTreeDrag(navTree);
   followTreeScrolling();
   const addMain = document.getElementById("btnAddMainInline");
@@ -126,8 +135,15 @@ function handleClick({ target }: MouseEvent): void {
   const group = control.closest<HTMLElement>(".nav-group");
   if (inlineAddSub !== undefined) void features.navigation.createSubCategoryFlow(inlineAddSub);
   else if (inlineAddNote !== undefined) void features.note.createNoteInSubCategory(inlineAddNote);
-  else if (relpath !== undefined) void navigateTo(noteRoute(relpath));
+  else if (relpath !== undefined) openOrTick(control, relpath);
   else if (group) toggleCategory(group);
+}
+
+/** In selection mode the whole row ticks. */
+function openOrTick(link: HTMLElement, relPath: string): void {
+  const checkbox = link.parentElement?.querySelector<HTMLElement>(".row-select-checkbox");
+  if (checkbox) checkbox.click();
+  else void navigateTo(noteRoute(relPath));
 }
 
 function handleKey(event: KeyboardEvent): void {

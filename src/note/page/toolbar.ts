@@ -52,7 +52,7 @@ export function createToolbar(...documentButtons: HTMLElement[]): Toolbar {
     ]),
     moreButton(() => toolbar),
   );
-  toolbar.addEventListener("keydown", moveFocus);
+  beOneStop(toolbar);
   return {
     element: toolbar,
     label() {
@@ -68,6 +68,26 @@ function group(name: MessageKey, look: string, controls: HTMLElement[]): HTMLEle
     element("span", { class: "toolbar-group-label", "aria-hidden": "true", "data-i18n": name }),
     element("div", { class: "toolbar-group-controls" }, ...controls),
   );
+}
+
+/**
+ * Tab reaches the first button, the arrow keys the others. Plugins add theirs later, so all are told
+ * whenever one of them gets the focus, and again when the bar is left.
+ */
+export function beOneStop(toolbar: HTMLElement): void {
+  const tell = (stop: Element | null) => {
+    const buttons = [...toolbar.querySelectorAll("button")];
+    const first = buttons.find((button) => button === stop) ?? buttons[0];
+    for (const button of buttons) button.tabIndex = button === first ? 0 : -1;
+  };
+  tell(null);
+  new MutationObserver(() => tell(document.activeElement)).observe(toolbar, {
+    childList: true,
+    subtree: true,
+  });
+  toolbar.addEventListener("focusin", ({ target }) => tell(target as Element));
+  toolbar.addEventListener("focusout", () => tell(null));
+  toolbar.addEventListener("keydown", moveFocus);
 }
 
 /** The arrow keys move through the bar, past what can't be used at the moment. */

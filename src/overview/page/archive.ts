@@ -1,7 +1,7 @@
 // The archive: what it lists, the way back out of it, and how each design shows it.
 
 import { noteCategoryLabel } from "../../frame/page/categories";
-import { element, makeKeyboardActivatable } from "../../frame/page/element";
+import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate } from "../../frame/page/format";
@@ -17,7 +17,7 @@ import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
 import { latestFirst, type NoteEntry, noteEntry, sorted } from "../common/dashboard-view-model";
 import { excerptOf, isExcerptKnown, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
-import { addSelectionCheckbox, buildDashboardRow, noteIcon, openNote } from "./note-rows";
+import { addSelectionCheckbox, buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
 import { design4EmptyPanel, design4Hero, emptyState, withDesign4Icon } from "./page-parts";
 import { replaceContent, whileDisabled } from "./replace-content";
 
@@ -169,8 +169,7 @@ function buildArchiveRowDesign2(entry: ArchiveEntry, dateLabel: string): HTMLEle
     element("span", { class: "d2-archive-date" }, dateLabel),
     restoreNoteButton(entry, "d2-archive-restore", t("archiveView.restoreBtn")),
   );
-  row.addEventListener("click", () => openNote(entry));
-  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  leadToNote(row, entry);
   return row;
 }
 
@@ -187,7 +186,7 @@ function buildCard(entry: ArchiveEntry, dateLabel: string): HTMLElement {
   restore.title = label;
 
   const card = element("div", { class: "d4-archive-card", "data-relpath": relPath });
-  const checkbox = addSelectionCheckbox(card, entry, "selectable-card");
+  addSelectionCheckbox(card, entry, "selectable-card");
   card.append(
     element("div", { class: "d4-archive-card-title" }, title),
     element(
@@ -198,7 +197,6 @@ function buildCard(entry: ArchiveEntry, dateLabel: string): HTMLElement {
     ),
     element("div", { class: "d4-archive-card-actions" }, restore),
   );
-  card.addEventListener("click", () => (checkbox ? checkbox.click() : openNote(entry)));
-  makeKeyboardActivatable(card, { label: t("app.openAria", { title }) });
+  leadToNote(card, entry);
   return card;
 }

@@ -155,7 +155,7 @@ function design4Tile({ key, title, value, sub, tone }: DashboardStatusTile): HTM
     `<div class="d4-kpi-value${valueTone}">${escapeHtml(value)}</div>`,
     `<div class="d4-kpi-sub">${escapeHtml(sub)}</div>`,
   ].join("");
-  makeKeyboardActivatable(tile, { label: `${title}: ${value}, ${sub}` });
+  makeKeyboardActivatable(tile, { role: "button" });
   return tile;
 }
 

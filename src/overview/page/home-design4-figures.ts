@@ -160,7 +160,7 @@ function figureCard({ id, icon, label, value, sub, tone, route }: Figure): HTMLE
   if (route) {
     card.classList.add("interactive");
     card.addEventListener("click", () => void navigateTo(route));
-    makeKeyboardActivatable(card, { label: `${label}: ${value}` });
+    makeKeyboardActivatable(card);
   }
   return card;
 }

@@ -82,7 +82,6 @@ test("the figures come from the texts and the inbox; without the texts nothing i
     expect(figure("d4KpiIncoming")).toEqual(["2", "2 Clips zu verarbeiten →"]),
   );
   await vi.waitFor(() => expect(figure("d4KpiCare")).toEqual(["93%", "1 defekter Link →"]));
-  expect(find("#d4KpiCare").getAttribute("aria-label")).toBe("Wissenspflege: 93%");
 
   backEnd.countLinks.mockRejectedValueOnce(new Error("gone"));
   backEnd.findCareIssues.mockRejectedValueOnce(new Error("gone"));

@@ -23,7 +23,7 @@ import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { figureGrid, showLateFigures } from "./home-design4-figures";
-import { addSelectionCheckbox, openNote } from "./note-rows";
+import { addSelectionCheckbox, leadToNote, openNote } from "./note-rows";
 import { messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
 import { bindShowMore, showMoreButton } from "./show-more";
@@ -295,7 +295,7 @@ function buildDashboardNoteCardDesign4(
     draggable: "false",
     "data-relpath": relPath,
   });
-  const checkbox = addSelectionCheckbox(card, { relPath, title }, "selectable-card");
+  addSelectionCheckbox(card, { relPath, title }, "selectable-card");
   card.append(
     element(
       "span",
@@ -311,12 +311,8 @@ function buildDashboardNoteCardDesign4(
     ),
   );
   showExcerpt(card, excerpt);
-  card.addEventListener("click", (event) => {
-    event.preventDefault();
-    if (checkbox) checkbox.click();
-    else openNote(note);
-  });
-  makeKeyboardActivatable(card, { label: t("app.openAria", { title }) });
+  card.addEventListener("click", (event) => event.preventDefault());
+  leadToNote(card, { relPath, title });
   return card;
 }
 
@@ -335,8 +331,7 @@ function buildQuickItem(note: NoteNode): HTMLElement {
   const item = element("div", { class: "d4-dash-quick-item", "data-relpath": note.relPath });
   item.innerHTML = D4_ICONS.star;
   item.append(element("span", { class: "d4-dash-quick-title" }, title));
-  item.addEventListener("click", () => openNote(note));
-  makeKeyboardActivatable(item, { label: t("app.openAria", { title }) });
+  leadToNote(item, { relPath: note.relPath, title });
   return item;
 }
 
@@ -368,7 +363,7 @@ function buildCatRow(entry: CategoryBarEntry, largest: number): HTMLElement {
     element("span", { class: "d4-dash-cat-count" }, String(count)),
   );
   row.addEventListener("click", () => openCategory(entry));
-  makeKeyboardActivatable(row, { label: t("app.openCategoryAria", { name: displayName }) });
+  makeKeyboardActivatable(row);
   return row;
 }
 

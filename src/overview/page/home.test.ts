@@ -104,7 +104,7 @@ test("a row opens its note by click and by key", async () => {
   await render();
   const row = find("#recentList > .dashboard-row");
   row?.click();
-  row?.dispatchEvent(new KeyboardEvent("keydown", { key: " " }));
+  row?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
   expect(navigateTo.mock.calls).toEqual([["#note/Haus%2F1.md"], ["#note/Haus%2F1.md"]]);
 });
 

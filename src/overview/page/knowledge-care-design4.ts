@@ -220,7 +220,7 @@ function careRow({
     ),
   );
   row.addEventListener("click", () => openNote({ relPath }));
-  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  makeKeyboardActivatable(row);
   return row;
 }
 

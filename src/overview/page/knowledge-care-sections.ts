@@ -24,7 +24,6 @@ interface CareRow {
   title: string;
   excerpt: string;
   meta: string;
-  ariaLabel: string;
   /** The note that it opens. */
   relPath: string;
 }
@@ -204,7 +203,6 @@ const linkRow = (link: BrokenLinkEntry): CareRow => ({
   title: link.sourceTitle,
   excerpt: t("knowledgeCareView.brokenSyntaxPrefix", { syntax: link.syntax }),
   meta: brokenTargetText(link),
-  ariaLabel: t("knowledgeCareView.openLinkAria", { title: link.sourceTitle, syntax: link.syntax }),
   relPath: link.sourceRelPath,
 });
 
@@ -213,7 +211,6 @@ const untaggedRow = ({ relPath, title, category }: CareNoteEntry): CareRow => ({
   title,
   excerpt: t("knowledgeCareView.untaggedSingularNote"),
   meta: category,
-  ariaLabel: t("knowledgeCareView.openUntaggedAria", { title }),
   relPath,
 });
 
@@ -222,7 +219,6 @@ const emptyRow = ({ relPath, title, category }: CareNoteEntry): CareRow => ({
   title,
   excerpt: t("knowledgeCareView.emptyNoteSingularDoc"),
   meta: category,
-  ariaLabel: t("knowledgeCareView.openEmptyAria", { title }),
   relPath,
 });
 
@@ -243,7 +239,7 @@ interface RowClasses {
 }
 
 function buildCareRow(
-  { icon, title, excerpt, meta, ariaLabel, relPath }: CareRow,
+  { icon, title, excerpt, meta, relPath }: CareRow,
   className: string,
   classes: RowClasses,
 ): HTMLElement {
@@ -259,6 +255,6 @@ function buildCareRow(
     ...(classes.end ? [classes.end] : []),
   );
   row.addEventListener("click", () => openNote({ relPath }));
-  makeKeyboardActivatable(row, { label: ariaLabel });
+  makeKeyboardActivatable(row);
   return row;
 }

@@ -7,7 +7,6 @@ import { features } from "../../frame/page/features";
 import { renderIconHtml } from "../../frame/page/icons";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
-import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { dashboardNoteTitle } from "../common/dashboard-view-model";
 import { noteTagLabel } from "./dashboard-texts";
@@ -35,8 +34,7 @@ export function buildDashboardRow(
     `<span class="dr-date">${escapeHtml(dateLabel)}</span>`,
   ].join("");
   addSelectionCheckbox(row, { relPath, title }, "selectable-row");
-  row.addEventListener("click", () => openNote(note));
-  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  leadToNote(row, { relPath, title });
   return row;
 }
 
@@ -57,9 +55,18 @@ export function buildDashboardRowDesign2(
     element("span", { class: "d2-dash-meta" }, noteCategoryLabel(note)),
     element("span", { class: "d2-dash-date" }, dateLabel),
   );
-  row.addEventListener("click", () => openNote(note));
-  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  leadToNote(row, { relPath: note.relPath, title });
   return row;
+}
+
+/** The whole row opens the note, and ticks it where it has a checkbox. */
+export function leadToNote(row: HTMLElement, note: { relPath: string; title: string }): void {
+  row.addEventListener("click", () => {
+    const checkbox = row.querySelector<HTMLInputElement>(".row-select-checkbox");
+    if (checkbox) checkbox.click();
+    else openNote(note);
+  });
+  makeKeyboardActivatable(row, { label: note.title });
 }
 
 export const openNote = ({ relPath }: { relPath: string }): void =>
@@ -70,15 +77,14 @@ export function addSelectionCheckbox(
   row: HTMLElement,
   { relPath, title }: { relPath: string; title: string },
   selectableClass: string,
-): HTMLInputElement | null {
+): void {
   const { navigation } = features;
   row.insertAdjacentHTML("afterbegin", navigation.buildSelectionCheckboxHtml(relPath, title));
   const checkbox = row.querySelector<HTMLInputElement>(".row-select-checkbox");
-  if (!checkbox) return null;
+  if (!checkbox) return;
   row.classList.add(selectableClass);
   row.classList.toggle("is-selected", navigation.isNoteSelected(relPath));
   navigation.wireSelectionCheckbox(checkbox);
-  return checkbox;
 }
 
 /** The note's own icon, else a sheet of paper, or a star for a pinned one. */

@@ -1,7 +1,7 @@
 // The overview of tags: the cloud, and below it the notes with the chosen tag and what can be done with
 // it.
 import { escapeHtml } from "../../basics/common/escape-html";
-import { element, makeKeyboardActivatable } from "../../frame/page/element";
+import { element } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { formatAbsoluteDate, noteCountLabel } from "../../frame/page/format";
 import { FIRST_PORTION, fillGrowingList, fillLongList } from "../../frame/page/long-list";
@@ -25,7 +25,7 @@ import {
 } from "../common/tags-data";
 import { excerptOf, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
-import { buildDashboardRow, noteIcon, openNote } from "./note-rows";
+import { buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
 import { elementsOf, emptyState, messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
 import { type TagActionsLook, tagActions } from "./tag-actions";
@@ -225,8 +225,7 @@ function buildTagRowDesign2(entry: TagEntry, dateLabel: string): HTMLElement {
     element("span", { class: "d2-tags-meta" }, tagEntryLabel(entry)),
     element("span", { class: "d2-tags-date" }, dateLabel),
   );
-  row.addEventListener("click", () => openNote(entry));
-  makeKeyboardActivatable(row, { label: t("app.openAria", { title }) });
+  leadToNote(row, entry);
   return row;
 }
 

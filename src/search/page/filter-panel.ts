@@ -62,8 +62,11 @@ export function wireFilterPanel(): void {
     const chip =
       target instanceof Element ? target.closest<HTMLElement>("[data-chip-index]") : null;
     if (!chip) return;
-    activeChips()[Number(chip.dataset.chipIndex)]?.remove();
+    const index = Number(chip.dataset.chipIndex);
+    activeChips()[index]?.remove();
     onFiltersChanged();
+    const chips = els.activeFiltersRow.querySelectorAll<HTMLElement>("[data-chip-index]");
+    (chips[Math.min(index, chips.length - 1)] ?? els.navSearch).focus();
   });
 }
 
@@ -116,9 +119,8 @@ function press(button: HTMLButtonElement): void {
   const filters = searchBox.activeFilters;
   if (button.id === "searchFilterReset") {
     searchBox.activeFilters = { ...NO_FILTERS, tags: [] };
-    updateFilterUi();
-    els.searchFilterBtn.focus();
-    closeFilterPanel();
+    showNoFilters();
+    onFiltersChanged();
   } else if (archived) {
     filters.archived = archived as ArchivedStatus;
     for (const other of button.parentElement?.children ?? []) setPressed(other, other === button);
@@ -130,6 +132,16 @@ function press(button: HTMLButtonElement): void {
     setPressed(button, isChosen);
     onFiltersChanged();
   }
+}
+
+function showNoFilters(): void {
+  const panel = els.searchFilterPanel;
+  for (const chip of panel.querySelectorAll("[data-filter-tag]")) setPressed(chip, false);
+  for (const status of panel.querySelectorAll<HTMLElement>("[data-archived]")) {
+    setPressed(status, status.dataset.archived === NO_FILTERS.archived);
+  }
+  const category = panel.querySelector("select");
+  if (category) category.value = NO_FILTERS.category;
 }
 
 function showTagsWith(text: string): void {

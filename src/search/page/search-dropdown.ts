@@ -89,9 +89,9 @@ export function closeSearchDropdown(): void {
   });
 }
 
-/** After the index changed. Who has left the search keeps a free view, whatever the field still holds. */
+/** After the index changed. Who has closed the list keeps a free view, whatever the field still holds. */
 export function refreshSearchDropdownForCurrentQuery(): void {
-  if (!searchBox.searchDropdownOpen && document.activeElement !== els.navSearch) return;
+  if (!searchBox.searchDropdownOpen) return;
   const query = currentQuery();
   const showsFiltered = searchBox.currentDropdownMode === "results" && hasActiveFilters();
   if (query || showsFiltered) renderSearchDropdown(query);
@@ -146,6 +146,7 @@ function renderResults(query: string, { results, hasMore }: SearchAnswer): void 
   if (results.length === 0) {
     const message = query ? t("search.noMatchesFor", { query }) : t("search.noMatchesFilter");
     renderStatus(message);
+    announceStatus(message);
     return;
   }
   const count = `${results.length}${hasMore ? "+" : ""}`;

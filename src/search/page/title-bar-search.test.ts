@@ -147,16 +147,14 @@ it("remembers a term once its results are left", async () => {
   expect($(".search-dropdown-empty").textContent).toBe("Keine Treffer für „Linux“");
 });
 
-it("shows new results only to those who are still searching", async () => {
+it("a closed list stays closed when notes change, also under the cursor", async () => {
   const { searchFeatures } = await import("./title-bar-search");
   await type("bahn");
   $("#navSearch").focus();
-  press("Escape");
   searchFeatures.refreshSearchDropdownForCurrentQuery();
   await answered();
   expect(shown().open).toBe(true);
   press("Escape");
-  $("#navSearch").blur();
   searchFeatures.refreshSearchDropdownForCurrentQuery();
   await answered();
   expect(shown().open).toBe(false);
@@ -185,6 +183,8 @@ it("narrows by filters, which show as chips", async () => {
   await vi.waitFor(() => expect($("#searchFilterPanel").hidden).toBe(false));
   $('[data-filter-tag="t1"]').click();
   $('[data-archived="all"]').click();
+  $(".search-wrap").click();
+  expect(searchBox.filterPanelOpen).toBe(true);
   document.body.click();
   await answered();
   expect(searchBox.filterPanelOpen).toBe(false);

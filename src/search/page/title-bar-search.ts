@@ -162,10 +162,11 @@ function onDropdownClick(event: MouseEvent): void {
 function onDocumentClick(event: MouseEvent): void {
   // The path still holds what a handler has taken out of the page by now, a chip for example.
   const path = event.composedPath();
-  if (path.includes(els.searchFilterBtn)) return;
   const zone = document.querySelector(".search-zone");
-  if (!path.includes(els.searchDropdown) && !(zone && path.includes(zone))) closeSearchDropdown();
-  if (searchBox.filterPanelOpen && !path.includes(els.searchFilterPanel)) closeFilterPanel();
+  const searchParts = [zone, els.searchDropdown, els.searchFilterPanel];
+  if (searchParts.some((part) => part && path.includes(part))) return;
+  closeSearchDropdown();
+  if (searchBox.filterPanelOpen) closeFilterPanel();
 }
 
 /** Returns whether there is a history to show. */

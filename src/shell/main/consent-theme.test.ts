@@ -43,6 +43,16 @@ test("takes over a legible design, apart from what could not be read on it", () 
   expect(buildPalette({ ...DESIGN, font: "x; url(http://a)" }, false).font).not.toContain("url");
 });
 
+test("an accent that can't be seen on the design's ground is darkened, and the rest stays", () => {
+  const light = { ...DESIGN, surface: "#fcfbfa", text: "#1c212b", accent: "#d9a05b" };
+  const { accent, surface, radius } = buildPalette(light, true);
+  expect({ surface, radius }).toEqual({ surface: "#fcfbfa", radius: "12.5px" });
+  const [ring, ground] = [accent, surface].map(
+    (value) => parseColor(value) ?? ([0, 0, 0] as const),
+  );
+  expect(contrast(ring as never, ground as never)).toBeGreaterThanOrEqual(3);
+});
+
 test("an illegible design, or none, gives the application's own colours", () => {
   for (const light of [true, false]) {
     const own = light ? DEFAULTS.light : DEFAULTS.dark;

@@ -15,7 +15,7 @@ type Extras = Partial<
 
 /** The application's own colours, for designs that can't be measured or read. */
 export const DEFAULTS = {
-  light: { surface: "#fcfbfa", text: "#1c212b", accent: "#d9a05b", border: "#d2cec7" },
+  light: { surface: "#fcfbfa", text: "#1c212b", accent: "#ad7433", border: "#d2cec7" },
   dark: { surface: "#10141b", text: "#e5e9f0", accent: "#d9a05b", border: "#29313f" },
 };
 
@@ -40,7 +40,7 @@ export function buildPalette(measured: unknown, light: boolean): DialogPalette {
   if (contrast(base.border, base.surface) < VISIBLE) {
     base.border = mix(base.surface, base.text, 0.2);
   }
-  if (!isLegible(base)) return finish(baseColors({}, defaults), {});
+  if (contrast(base.text, base.surface) < EASY) return finish(baseColors({}, defaults), {});
   return finish(base, {
     onAccent: parseColor(values.onAccent),
     secondaryBg: parseColor(values.secondaryBg),
@@ -88,15 +88,18 @@ function baseColors(values: Record<string, unknown>, defaults: typeof DEFAULTS.d
   };
 }
 
-function isLegible({ surface, text, accent }: BaseColors): boolean {
-  return (
-    contrast(text, surface) >= EASY &&
-    contrast(accent, surface) >= CLEAR &&
-    Math.max(contrast(accent, BLACK), contrast(accent, WHITE)) >= READABLE
-  );
+/** Nearer to the text, until its buttons and its focus ring can be seen. */
+function clearAccent({ accent, surface, text }: BaseColors): Color {
+  let clear = accent;
+  for (let share = 0.05; contrast(clear, surface) < CLEAR && share < 1; share += 0.05) {
+    clear = mix(accent, text, share);
+  }
+  return clear;
 }
 
-function finish({ surface, text, accent, border }: BaseColors, extras: Extras): DialogPalette {
+function finish(base: BaseColors, extras: Extras): DialogPalette {
+  const { surface, text, border } = base;
+  const accent = clearAccent(base);
   const better = contrast(accent, BLACK) >= contrast(accent, WHITE) ? BLACK : WHITE;
   const onAccent = readableOr(extras.onAccent, accent, better);
   const muted = readableOr(mix(text, surface, 0.3), surface, text);

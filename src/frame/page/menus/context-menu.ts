@@ -95,7 +95,7 @@ export function closeHtmlContextMenu(
 
 /** The entries of a menu or submenu that the keys reach. */
 export function getContextMenuItems(container: Element): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(':scope > [role="menuitem"]')].filter(
+  return [...container.querySelectorAll<HTMLElement>(':scope > [role^="menuitem"]')].filter(
     (item) => item.getAttribute("aria-disabled") !== "true" && item.getClientRects().length > 0,
   );
 }
@@ -103,7 +103,7 @@ export function getContextMenuItems(container: Element): HTMLElement[] {
 /** Makes the item the menu's only tab stop and focuses it. */
 export function focusContextMenuItem(item: HTMLElement, { byKey = true } = {}): void {
   const root = item.closest(".context-menu, .ectx-menu");
-  for (const other of root?.querySelectorAll<HTMLElement>('[role="menuitem"][tabindex="0"]') ??
+  for (const other of root?.querySelectorAll<HTMLElement>('[role^="menuitem"][tabindex="0"]') ??
     []) {
     other.tabIndex = -1;
   }
@@ -123,7 +123,9 @@ function describeMenu(menu: HTMLElement, label: string): void {
   // A press on a heading inside keeps the focus, and with it the keys, in the menu.
   menu.tabIndex = -1;
   for (const button of menu.querySelectorAll<HTMLElement>(":scope > button")) {
-    button.setAttribute("role", "menuitem");
+    // One of several, of which one holds.
+    const isChoice = button.hasAttribute("aria-checked");
+    button.setAttribute("role", isChoice ? "menuitemradio" : "menuitem");
     button.tabIndex = -1;
   }
   for (const separator of menu.querySelectorAll(".ectx-sep")) {
@@ -152,7 +154,7 @@ function handleKey(menu: HTMLElement, event: KeyboardEvent): void {
   const items = usableItems(focused?.closest('[role="menu"]') ?? menu);
   const position = Math.max(0, focused ? items.indexOf(focused) : 0);
   const step = { ArrowDown: position + 1, ArrowUp: position - 1, Home: 0, End: -1 }[event.key];
-  const item = focused?.matches('[role="menuitem"]') ? focused : null;
+  const item = focused?.matches('[role^="menuitem"]') ? focused : null;
 
   if (event.key === "Escape" || event.key === "Tab") {
     if (event.key === "Escape") event.stopPropagation();

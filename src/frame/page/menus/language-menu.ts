@@ -50,10 +50,9 @@ async function switchLanguage(language: string): Promise<void> {
 }
 
 function entryHtml(choice: string, text: string, isCurrent = false): string {
-  // `aria-checked` is the sheets' mark; screen readers read `aria-current` on a plain menu entry.
+  const checked = choice === MORE_LANGUAGES ? "" : ` aria-checked="${isCurrent}"`;
   return [
-    `<button type="button" data-choice="${escapeHtml(choice)}" aria-checked="${isCurrent}"`,
-    `${isCurrent ? ' aria-current="true"' : ""}>`,
+    `<button type="button" data-choice="${escapeHtml(choice)}"${checked}>`,
     `<span class="lang-check" aria-hidden="true">${isCurrent ? "✓" : ""}</span>`,
     `<span>${escapeHtml(text)}</span></button>`,
   ].join("");

@@ -2,8 +2,9 @@
 // holds behind another page is not marked.
 import { features } from "../features";
 import { setProjectSetting } from "../filesystem";
+import { focusElement } from "../focus";
 import { wikiSetting } from "../live-config";
-import { d4ActiveFolderRelPath, setD4ActiveFolder } from "../sidebar";
+import { d4ActiveFolderRelPath, setD4ActiveFolder, showSidebar } from "../sidebar";
 import { collapseGroups, els, expandGroups, state } from "../state";
 import { collectAllGroupRelPaths } from "../tree-groups";
 import { activeUiDesign } from "./render";
@@ -13,10 +14,10 @@ import { currentSlug, shownNoteRelPath } from "./route";
 export function setActiveNav(relPath: string | null = null): void {
   if (relPath !== null) expandAncestorGroups(relPath);
   const slug = relPath === null ? currentSlug() : "";
-  els.homeLink.classList.toggle("active", slug === "home");
-  els.incomingLink.classList.toggle("active", /^incoming($|\/|-draft\/)/.test(slug));
-  els.archiveLink.classList.toggle("active", slug === "archive");
-  els.knowledgeCareLink.classList.toggle("active", slug === "knowledge-care");
+  markCurrent(els.homeLink, els.homeLink, slug === "home");
+  markCurrent(els.incomingLink, els.incomingLink, /^incoming($|\/|-draft\/)/.test(slug));
+  markCurrent(els.archiveLink, els.archiveLink, slug === "archive");
+  markCurrent(els.knowledgeCareLink, els.knowledgeCareLink, slug === "knowledge-care");
   applyNavActiveClasses(relPath);
   if (relPath === null) return;
 
@@ -39,14 +40,20 @@ export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath(
   features.navigation.buildNoteRow(relPath);
   const row = findInTree(".nav-item-row", relPath);
   if (row) markActiveRow(row, true);
+  if (!els.navTree.contains(document.activeElement)) features.navigation.enterTreeAtOpenNote();
   for (const path of ancestors) findInTree(".nav-group", path)?.classList.add("active-ancestor");
 }
 
 /** A note's row, when the note is shown or is no longer. */
 export function markActiveRow(row: Element, isActive: boolean): void {
-  row.querySelector(".nav-link")?.classList.toggle("active", isActive);
-  if (isActive) row.setAttribute("aria-current", "page");
-  else row.removeAttribute("aria-current");
+  markCurrent(row, row.querySelector(".nav-link"), isActive);
+}
+
+/** `look` is what the sheets mark, `entry` what screen readers read. */
+function markCurrent(entry: Element, look: Element | null, isCurrent: boolean): void {
+  look?.classList.toggle("active", isCurrent);
+  if (isCurrent) entry.setAttribute("aria-current", "page");
+  else entry.removeAttribute("aria-current");
 }
 
 /** The folders above an entry, from the main category down to its parent. */
@@ -76,9 +83,12 @@ export function revealCategoryInSidebar(categoryRelPath: string): void {
 export function revealActiveNoteInSidebar(): void {
   const relPath = shownNoteRelPath();
   if (relPath === null) return;
+  showSidebar();
   expandAncestorGroups(relPath);
   applyNavActiveClasses(relPath);
   scrollIntoTree(findInTree(".nav-link", relPath));
+  const row = findInTree(".nav-item-row", relPath);
+  if (row) focusElement(row, { byKey: true });
 }
 
 export function collapseAllCategories(): void {

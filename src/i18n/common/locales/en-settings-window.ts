@@ -41,7 +41,7 @@ export default {
   general: {
     groupWiki: "Wiki",
     nameLabel: "Your name",
-    nameNote: "For the personal greeting and “Wiki of …”.",
+    nameNote: "For the personal greeting and “…’s wiki”.",
     namePlaceholder: "e.g. Max",
     locationLabel: "Location",
     locationNote: "Copies the wiki; the previous folder is kept.",
