@@ -34,6 +34,7 @@ import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
+import { wirePreviewActions } from "../note/page/preview-actions";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
 import { pluginFeatures, wirePlugins } from "../plugins/page/plugin-wiring";
@@ -60,6 +61,7 @@ connectFeatures({
     restoreNoteFlow,
     createNoteInSubCategory,
     showTemplatePickerModal,
+    wirePreviewActions,
     showIconPicker,
     showBausteinePicker,
     resolveIconLibraryPath,

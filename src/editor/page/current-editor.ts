@@ -64,6 +64,9 @@ let pauseTimer: ReturnType<typeof setTimeout> | undefined;
 /** Where the cursor was in the note that was closed or moved last. */
 let lastSelection: { relPath: string; anchor: number; head: number } | null = null;
 
+/** Also where nothing is open. */
+export const isReadOnly = (): boolean => view?.state.readOnly ?? true;
+
 export const openView = (): EditorView | null => view;
 
 /** Takes the place of whatever is open, without saving it. */
@@ -79,7 +82,7 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
     settings,
     readOnly,
     getNoteIndex: noteIndex,
-    ariaLabel: t("app.ed.contentAria"),
+    ariaLabel: () => t("app.ed.contentAria"),
     completionDetailLabel: t("app.ed.completionNote"),
     onChange: textChanged,
     onCursorActivity: (position) => {

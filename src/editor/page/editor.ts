@@ -3,7 +3,12 @@ import "./menu-commands";
 
 export type { EditorCursorPosition } from "./component/markdown-editor";
 export type { EditorSearchSpec } from "./component/search-panel";
-export { closeEditor, finishPreview, restoreEditorViewState } from "./current-editor";
+export {
+  closeEditor,
+  finishPreview,
+  isReadOnly,
+  restoreEditorViewState,
+} from "./current-editor";
 export * from "./editing-commands";
 export { connectEditor } from "./editor-services";
 export {

@@ -118,6 +118,8 @@ export interface NoteFeatures {
   /** For text that the shown note's file can't take; answers whether it is on disk now. */
   saveTextElsewhere(): Promise<boolean>;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;
+  /** Ticks, links and pictures of a preview; the path is empty for a text that is no note yet. */
+  wirePreviewActions(preview: HTMLElement, source: { relPath: string }): void;
   /** Null when the user cancels. */
   showTemplatePickerModal(options?: { allowNone?: boolean }): Promise<TemplateChoice | null>;
   archiveNoteFlow(relPath: string): Promise<void>;

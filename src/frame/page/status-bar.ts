@@ -31,6 +31,7 @@ const SAVE_TEXTS = {
 
 /** Those of the open text, to be said again in another language. */
 let shownCounts: TextCounts | null = null;
+let shownCursor: { line: number; column: number } | null = null;
 
 /** Runs before the view of the route is drawn, which then reports what it shows. */
 export function setGlobalStatusRoute(slug = currentSlug()): void {
@@ -62,6 +63,7 @@ export function relabelStatusBar(): void {
   const status = classList.contains("has-error") ? "error" : unsaved;
   setGlobalEditorSaveStatus(t(SAVE_TEXTS[route][status]), status);
   if (shownCounts) setGlobalEditorCounts(shownCounts);
+  setGlobalEditorCursor(shownCursor);
 }
 
 export function setGlobalEditorSaveStatus(text: string, status: SaveStatus = "saved"): void {
@@ -80,10 +82,14 @@ export function setGlobalEditorCounts(counts: TextCounts): void {
   setSplitPaneHeadMeta("previewContainer", readTime);
 }
 
-/** Line and column count from 1. The letters are the same in every language. */
+/** Line and column count from 1. */
 export function setGlobalEditorCursor(position: { line: number; column: number } | null): void {
-  showText(els.globalStatusCursor, position ? `Z${position.line}:S${position.column}` : "");
-  setSplitPaneHeadMeta("editorContainer", position ? `Z ${position.line}` : "");
+  shownCursor = position;
+  showText(els.globalStatusCursor, position ? t("statusbar.cursor", position) : "");
+  setSplitPaneHeadMeta(
+    "editorContainer",
+    position ? t("statusbar.cursorLine", { line: position.line }) : "",
+  );
 }
 
 /** Shown by a design in the head of the pane's column. */

@@ -51,6 +51,10 @@ export function followSizes(): void {
     if (d4NotesColumnWidth !== null) navigation.applyD4NotesColumnWidth(d4NotesColumnWidth);
   });
   onSettingsChange(["uiDesign"], rearrange);
+  // The start page greets by it.
+  onSettingsChange(["wikiName"], () => {
+    if (currentSlug() === "home") void render();
+  });
 }
 
 /** The key under which the wiki stores the accent for the design that it shows. */

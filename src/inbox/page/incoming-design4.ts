@@ -7,6 +7,7 @@ import { fillGrowingList } from "../../frame/page/long-list";
 import { incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { D4_ICONS } from "../../overview/common/dashboard-icons";
 import type { IncomingEntry } from "../common/records";
@@ -94,7 +95,9 @@ function buildInbox(entries: readonly unknown[]): HTMLElement {
   };
   list.append(...cards);
   selection.update();
-  if (finds[0]) show(finds[0]);
+  const before = els.contentScroll.querySelector<HTMLElement>(".d4-incoming-card.is-active");
+  const chosen = finds.find(({ id }) => id && id === before?.dataset.incomingId) ?? finds[0];
+  if (chosen) show(chosen);
 
   const count = finds.length;
   const meta =

@@ -232,7 +232,10 @@ export function showInboxLoading(page: HTMLElement): void {
   if (!isShown) els.contentScroll.replaceChildren(page);
 }
 
-/** The focus stays on the same control, or on the same control of the same entry. */
+/**
+ * The focus stays on the same control, or on the same control of the same entry, and the page stays
+ * where it was scrolled to.
+ */
 export function showInboxPage(page: HTMLElement): void {
   const focused = document.activeElement;
   const entry = focused?.closest<HTMLElement>("[data-incoming-id]");
@@ -240,7 +243,10 @@ export function showInboxPage(page: HTMLElement): void {
     ? `#${CSS.escape(focused.id)}`
     : entry && `[data-incoming-id="${CSS.escape(entry.dataset.incomingId ?? "")}"]`;
   const wasInside = els.contentScroll.contains(focused);
+  const isSamePage = els.contentScroll.firstElementChild?.className === page.className;
+  const { scrollTop } = els.contentScroll;
   els.contentScroll.replaceChildren(page);
+  if (isSamePage) els.contentScroll.scrollTop = scrollTop;
   if (!wasInside || !selector || !focused) return;
   const same = page.querySelector<HTMLElement>(selector);
   const control = same?.matches(focused.localName)

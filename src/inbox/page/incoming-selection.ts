@@ -36,7 +36,7 @@ export function createIncomingSelection(
   onDeleted: (failures: number) => Promise<void>,
 ): IncomingSelection {
   const rows: Row[] = [];
-  const selected = new Set<string>();
+  const selected = tickedEntries();
   let deleting = false;
 
   const button = (id: string, danger = false) =>
@@ -50,8 +50,11 @@ export function createIncomingSelection(
 
   const selectableIds = () => rows.flatMap(({ id }) => id || []);
   const update = () => {
+    const ids = selectableIds();
+    // A new list begins with the ticks of the one before it, as far as their entries still exist.
+    for (const id of selected) if (!ids.includes(id)) selected.delete(id);
     const count = selected.size;
-    const selectable = selectableIds().length;
+    const selectable = ids.length;
     status.textContent = t("incomingView.selectedCount", { count });
     selectAll.disabled = deleting || count >= selectable;
     clear.disabled = deleting || count === 0;
@@ -78,7 +81,10 @@ export function createIncomingSelection(
     if (deleting || ids.length === 0 || !(await confirmDeleting(ids.length)) || deleting) return;
     deleting = true;
     update();
-    await onDeleted(await deleteEntries(ids));
+    const failures = await deleteEntries(ids);
+    selected.clear();
+    update();
+    await onDeleted(failures);
     if (focusedElement()) return;
     // The button that was pressed is gone, or can't be used without a selection.
     const next = els.contentScroll.querySelector<HTMLElement>(".row-select-checkbox");
@@ -102,6 +108,11 @@ export function createIncomingSelection(
     },
     update,
   };
+}
+
+function tickedEntries(): Set<string> {
+  const rows = els.contentScroll.querySelectorAll<HTMLElement>("[data-incoming-id].is-selected");
+  return new Set([...rows].map((row) => row.dataset.incomingId ?? ""));
 }
 
 function confirmDeleting(count: number): Promise<boolean> {

@@ -2,6 +2,7 @@
 // preview, and foot.
 import type { OpenTextOptions } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
 import { wikiSetting } from "../../frame/page/live-config";
 import { applyNoteDatesPlacement } from "../../frame/page/placements";
 import { wireSplitResizer } from "../../frame/page/split-resizer";
@@ -35,6 +36,7 @@ export interface TextPage {
 /** Puts the page into the window. `dateLine` stands where a note has its dates. */
 export function showTextPage(parts: TextPageParts, dateLine: string): TextPage {
   const { split, editorContainer, previewContainer } = createWritingPanes();
+  features.note.wirePreviewActions(previewContainer, { relPath: "" });
   const figures = createTextFigures({ withReadTime: false });
   const page = element(
     "div",

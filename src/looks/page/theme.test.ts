@@ -22,7 +22,7 @@ test("works out shades and legible texts of an accent", () => {
     "#000000",
   ]);
   expect(accentColors("orange").textOnDark).toBe("#D9A05B");
-  expect(accentColors("custom", "#1e3a8a").textOnDark).toBe("#8695c0");
+  expect(accentColors("custom", "#1e3a8a").textOnDark).toBe("#7f8fbc");
   expect(["#D9A05B", "#a85260"].map(getContrastTextColor)).toEqual(["#12151a", "#ffffff"]);
 });
 

@@ -14,10 +14,11 @@ import { t } from "../../i18n/page/i18n";
 /** A second click must not create the note twice. */
 let wikilinkCreateInFlight = false;
 
-/** A note that lies in no category can't have neighbours: its links do nothing. */
+/** A text that lies in no category yet can't have neighbours. */
 export async function createMissingNote(source: string, name: string): Promise<void> {
   const folder = source.split("/").slice(0, -1).join("/");
-  if (wikilinkCreateInFlight || !folder) return;
+  if (wikilinkCreateInFlight) return;
+  if (!folder) return showQuickFeedback(t("app.ed.createNeedsCategory", { name }));
   wikilinkCreateInFlight = true;
   try {
     await askAndCreate(source, folder, name);

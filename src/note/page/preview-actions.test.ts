@@ -14,7 +14,7 @@ Range.prototype.getClientRects = () => [] as unknown as DOMRectList;
 
 const preview = document.createElement("div");
 document.body.append(preview);
-wirePreviewActions(preview, { relPath: "A/n.md", frontmatter: {} });
+wirePreviewActions(preview, { relPath: "A/n.md" });
 
 async function open(body: string): Promise<void> {
   connectEditor({

@@ -7,6 +7,7 @@ import {
   finishPreview,
   getEditorContent,
   getOpenNoteIdentity,
+  isReadOnly,
   isSameOpenNoteIdentity,
   type OpenNoteIdentity,
   saveNow,
@@ -24,7 +25,10 @@ import { showTableEditorModal } from "./table-editor";
 const COPY_FEEDBACK_MS = 1500;
 
 /** Acts on the element that was clicked, or answers false and leaves the click to the next. */
-type Action = (element: HTMLElement, note: ShownNote) => boolean;
+type Action = (element: HTMLElement, source: Source) => boolean;
+
+/** Its path follows a rename. */
+type Source = Pick<ShownNote, "relPath">;
 
 /** They find their place in the text by counting, which holds only while the preview shows that text. */
 const CHANGES: [selector: string, action: Action][] = [
@@ -46,20 +50,20 @@ const CLICKS = [
 /** The text since the last ticked task: ticking moves nothing, so the next tick needs no new drawing. */
 let ticked: OpenNoteIdentity | null = null;
 
-export function wirePreviewActions(preview: HTMLElement, note: ShownNote): void {
+export function wirePreviewActions(preview: HTMLElement, source: Source): void {
   preview.addEventListener("click", (event) => {
     const target = event.target as Element;
     const counted = target.closest(COUNTED);
     // After the first click of two, another card lies under the mouse.
     const isSecond = event.detail > 1 && counted?.closest(".kanban-board");
-    if (counted && (isSecond || isOutdated())) {
+    if (counted && (isSecond || isReadOnly() || isOutdated())) {
       event.preventDefault();
       event.stopPropagation();
       return;
     }
     for (const [selector, act] of CLICKS) {
       const element = target.closest<HTMLElement>(selector);
-      if (!element || !preview.contains(element) || !act(element, note)) continue;
+      if (!element || !preview.contains(element) || !act(element, source)) continue;
       event.stopPropagation();
       return;
     }
@@ -160,10 +164,10 @@ async function copyText(button: HTMLElement, text: string): Promise<void> {
   }, COPY_FEEDBACK_MS);
 }
 
-function followWikiLink(link: HTMLElement, note: ShownNote): boolean {
+function followWikiLink(link: HTMLElement, { relPath }: Source): boolean {
   const { wikilinkTarget, wikilinkCreate } = link.dataset;
   if (wikilinkTarget) void navigateTo(noteRoute(wikilinkTarget));
-  else if (wikilinkCreate) void createMissingNote(note.relPath, wikilinkCreate);
+  else if (wikilinkCreate) void createMissingNote(relPath, wikilinkCreate);
   return true;
 }
 

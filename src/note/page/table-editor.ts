@@ -4,6 +4,7 @@ import {
   type MarkdownTable,
   parseMarkdownTables,
   replaceNthTableInMarkdown,
+  serializeMarkdownTable,
 } from "../../editor/common/markdown-tables";
 import { getEditorContent, setEditorContent } from "../../editor/page/editor";
 import {
@@ -65,14 +66,23 @@ export function showTableEditorModal(tableIndex: number): void {
   addColumn.addEventListener("click", grid.addColumn);
   for (const button of [addRow, addRowBelow]) button.addEventListener("click", grid.addRow);
   apply.addEventListener("click", () => {
-    // Another program may have changed the note, and another table may have this index now.
-    if (!isSameTable(readTable(tableIndex), original)) {
-      showQuickFeedback(t("app.ed.staleHint"));
-      return;
+    const text = getEditorContent();
+    const place = findTable(original, tableIndex);
+    if (place >= 0) {
+      setEditorContent(replaceNthTableInMarkdown(text, place, edited));
+    } else {
+      setEditorContent(`${text.trimEnd()}\n\n${serializeMarkdownTable(edited)}\n`);
+      showQuickFeedback(t("app.ed.tableAtEnd"));
     }
-    setEditorContent(replaceNthTableInMarkdown(getEditorContent(), tableIndex, edited));
     controller.destroy();
   });
+}
+
+/** Another program may have changed the note, and another table may have this index now. */
+function findTable(table: EditedTable, index: number): number {
+  if (isSameTable(readTable(index), table)) return index;
+  const tables = parseMarkdownTables(getEditorContent());
+  return tables.findIndex((other) => !other.html && isSameTable(other, table));
 }
 
 function readTable(index: number): MarkdownTable | undefined {

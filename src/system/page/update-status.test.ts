@@ -76,6 +76,9 @@ describe("the sidebar and the status bar", () => {
     await settled();
     expect(text("updateStatusLabel")).toBe("Updates nicht verfügbar");
     expect(text("updateStatusCurrent")).toBe("");
+    expect(toast()).toBeNull();
+    await checkForUpdateOnRequest();
+    await settled();
     expect(toast()?.textContent).toContain("Der Update-Status konnte nicht ermittelt werden.");
   });
 });

@@ -22,7 +22,7 @@ let latestDrawing = 0;
 
 /** Called once, when the page loads. */
 export function followUpdateStatus(): void {
-  onUpdateStatusChanged(applyCentralUpdateStatus);
+  onUpdateStatusChanged((status) => applyCentralUpdateStatus(status));
 }
 
 export async function checkForUpdateAndRender(): Promise<void> {
@@ -31,14 +31,14 @@ export async function checkForUpdateAndRender(): Promise<void> {
 
 /** What the user asked for is answered by a toast, also when the same one was dismissed before. */
 export async function checkForUpdateOnRequest(): Promise<void> {
+  const status = await requestUpdateCheck();
   updateToastState.dismissedUpdateToastKey = null;
-  applyCentralUpdateStatus(await requestUpdateCheck());
+  applyCentralUpdateStatus(status, { isAsked: true });
 }
 
-export function applyCentralUpdateStatus(status: UpdateStatus): void {
-  // An installation that cannot update itself says so at the sidebar's foot, not at every start.
-  const isFirst = updateToastState.currentSidebarUpdateStatus === null;
-  if (isFirst && status.phase === "unavailable") {
+export function applyCentralUpdateStatus(status: UpdateStatus, { isAsked = false } = {}): void {
+  // An installation that cannot update itself says so at the sidebar's foot, and aloud when asked.
+  if (!isAsked && status.phase === "unavailable") {
     updateToastState.dismissedUpdateToastKey = updateToastKey(status);
   }
   updateToastState.currentSidebarUpdateStatus = status;

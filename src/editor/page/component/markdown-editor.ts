@@ -51,7 +51,7 @@ export interface MarkdownEditorOptions {
   doc?: string;
   readOnly?: boolean;
   getNoteIndex?: GetNoteIndex;
-  ariaLabel?: string;
+  ariaLabel?: () => string;
   completionDetailLabel?: string;
   /** Reads nothing of the text: a long note is not put together for every key. */
   onChange?: () => void;
@@ -136,11 +136,12 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       rememberLineEndings(doc),
       // Only the text is spelled, not what is searched for.
       EditorView.editorAttributes.of({ spellcheck: "false" }),
-      EditorView.contentAttributes.of({
+      // Asked for anew with every change: the language may be another one by now.
+      EditorView.contentAttributes.of(() => ({
         spellcheck: "true",
         "aria-multiline": "true",
-        ...(options.ariaLabel ? { "aria-label": options.ariaLabel } : {}),
-      }),
+        ...(options.ariaLabel ? { "aria-label": options.ariaLabel() } : {}),
+      })),
       completionCountAnnouncer(),
       EditorView.updateListener.of(({ state, docChanged, selectionSet }) => {
         if (docChanged) options.onChange?.();

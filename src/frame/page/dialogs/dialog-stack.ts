@@ -74,7 +74,9 @@ export function manageModalDialog(options: ModalDialogOptions): ModalDialogContr
   document.addEventListener("keydown", handleKeydown, true);
   overlay.addEventListener("mousedown", handleBackdrop);
   activeDialogStack.push(open);
-  requestAnimationFrame(() => {
+  // Not before the key that opened it has done its work, nor as late as the next frame: what is typed
+  // meanwhile would go into the page below.
+  setTimeout(() => {
     if (options.aboveLock) focusInitially(open);
     else whenPageUnlocked(() => focusInitially(open));
   });

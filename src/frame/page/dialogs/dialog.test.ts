@@ -10,7 +10,7 @@ import {
   showMessageDialog,
 } from "./dialog";
 
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 const byId = (id: string) => document.getElementById(id) as HTMLElement;
 const inertIds = () => [...document.querySelectorAll("[inert]")].map(({ id }) => id);
 

@@ -460,7 +460,11 @@ export default {
     codeCopy: "Kopieren",
     codeCopied: "Kopiert ✓",
     codeCopyError: "Fehler",
+    tableAtEnd:
+      "Die Tabelle wurde inzwischen anderswo geändert. Deine Fassung steht jetzt am Ende der Notiz.",
     staleHint: "Die Notiz hat sich inzwischen geändert — es wurde nichts angelegt.",
+    createNeedsCategory:
+      "„{name}“ gibt es noch nicht. Speichere diesen Text zuerst als Notiz in einer Kategorie.",
     createNoteTitle: "Notiz anlegen?",
     readOnlyEncoding: "Nur lesbar, bis die Notiz als UTF-8 gespeichert ist.",
     readOnlyHead: "Nur lesbar, bis der YAML-Kopf in einem anderen Editor repariert ist.",

@@ -212,6 +212,8 @@ export default {
     line: "Zeile",
     lines: "Zeilen",
     readTime: "{minutes} Min. Lesezeit",
+    cursor: "Z{line}:S{column}",
+    cursorLine: "Z {line}",
   },
   lockscreen: {
     title: "Vrelka-Wiki gesperrt",

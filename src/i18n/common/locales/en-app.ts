@@ -454,7 +454,11 @@ export default {
     codeCopy: "Copy",
     codeCopied: "Copied ✓",
     codeCopyError: "Error",
+    tableAtEnd:
+      "The table was changed elsewhere in the meantime. Your version is now at the end of the note.",
     staleHint: "The note has changed in the meantime – nothing was created.",
+    createNeedsCategory:
+      "“{name}” doesn’t exist yet. First save this text as a note in a category.",
     createNoteTitle: "Create note?",
     readOnlyEncoding: "Read-only until the note is stored as UTF-8.",
     readOnlyHead: "Read-only until the YAML header is repaired in another editor.",

@@ -212,6 +212,8 @@ export default {
     line: "line",
     lines: "lines",
     readTime: "{minutes} min read",
+    cursor: "L{line}:C{column}",
+    cursorLine: "L {line}",
   },
   lockscreen: {
     title: "Vrelka-Wiki locked",
