@@ -9,6 +9,7 @@ import * as looks from "../../looks/page/theme";
 import { applyUiDesign } from "../../looks/page/ui-design";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { showUpdateToast, TRANSIENT_TOAST_VISIBLE_MS } from "./dialogs/toast";
+import { restoreUpdateToastAfterTransientToast } from "./dialogs/update-toast";
 import { setProjectSetting } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { runWithViewTransition } from "./motion";
@@ -228,5 +229,6 @@ function tellLost(): void {
     ariaMode: "status",
     ariaLabel: message,
     autoHideMs: TRANSIENT_TOAST_VISIBLE_MS,
+    onClosed: restoreUpdateToastAfterTransientToast,
   });
 }

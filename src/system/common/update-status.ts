@@ -35,6 +35,7 @@ export type UpdatePhase =
 
 export type UpdateErrorCategory =
   | "unavailable"
+  | "full"
   | "integrity"
   | "permission"
   | "network"

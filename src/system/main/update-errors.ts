@@ -6,6 +6,7 @@ export type UpdateStage = NonNullable<UpdateStatus["errorType"]>;
 
 export const UPDATE_ERROR_MESSAGE_KEYS = {
   unavailable: "err.update.unavailable",
+  full: "err.system.full",
   integrity: "err.update.integrity",
   permission: "err.update.permission",
   network: "err.update.network",
@@ -18,6 +19,7 @@ export const UPDATE_ERROR_MESSAGE_KEYS = {
 
 /** The first that fits counts. */
 const CATEGORIES: [UpdateErrorCategory, RegExp][] = [
+  ["full", /enospc|edquot/],
   ["integrity", /checksum|signature|sha-?512|digest|integrity|corrupt|beschädigt|too-large/],
   ["permission", /eacces|eperm|erofs|permission|access denied|not permitted|read-?only/],
   ["network", /^network|enotfound|eai_again|err_internet_disconnected|network is unreachable/],

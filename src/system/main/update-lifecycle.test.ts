@@ -217,6 +217,7 @@ it.each([
   [{ message: "GitHub: rate limit exceeded" }, "check", "server"],
   [{ message: "response status 404" }, "check", "http"],
   [{ code: "EACCES", message: "EACCES: open '/home/offline/x'" }, "download", "permission"],
+  [{ code: "ENOSPC", message: "ENOSPC: no space left on device, write" }, "download", "full"],
   [{ message: "broken: https://github.com/api/timeout" }, "download", "download"],
   [{ code: 23, message: "The operation was aborted due to timeout" }, "check", "network"],
 ] as const)("%o while at %s is told as %s", (error, stage, category) => {

@@ -12,11 +12,15 @@ const { loadMainWindowPage } = await import("../../frame/page/test-page");
 const { relabelUpdateStatus, updateToastState, wireUpdateControls } = await import(
   "../../frame/page/dialogs/update-toast"
 );
+const { showUndoToast } = await import("../../frame/page/dialogs/toast");
 const { connectFeatures } = await import("../../frame/page/test-features");
 const { setLanguage } = await import("../../i18n/page/i18n");
-const { applyCentralUpdateStatus, checkForUpdateAndRender, checkForUpdateOnRequest } = await import(
-  "./update-status"
-);
+const {
+  applyCentralUpdateStatus,
+  checkForUpdateAndRender,
+  checkForUpdateOnRequest,
+  renderUpdateToastFromStatus,
+} = await import("./update-status");
 
 const toast = () => document.querySelector<HTMLElement>(".update-toast");
 const text = (id: string) => document.getElementById(id)?.textContent;
@@ -30,7 +34,7 @@ async function receive(status: Partial<UpdateStatus>): Promise<void> {
 }
 
 loadMainWindowPage();
-connectFeatures({ system: { applyCentralUpdateStatus } });
+connectFeatures({ system: { applyCentralUpdateStatus, renderUpdateToastFromStatus } });
 wireUpdateControls();
 
 beforeEach(async () => {
@@ -98,6 +102,15 @@ describe("the toast", () => {
     await receive({ phase: "upToDate" });
     expect(toast()).toBeNull();
     expect(updateToastState.dismissedUpdateToastKey).toBeNull();
+  });
+
+  it("leaves the place to an offer to undo until that ends", async () => {
+    showUndoToast({ message: "Gelöscht", onUndo() {} });
+    await receive({ phase: "downloading", downloadPercent: 5 });
+    expect(toast()?.textContent).toContain("Gelöscht");
+    click("dismiss");
+    await settled();
+    expect(toast()?.dataset.updatePhase).toBe("downloading");
   });
 
   it("follows the page into another language", async () => {

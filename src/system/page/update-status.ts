@@ -78,7 +78,9 @@ export async function renderUpdateToastFromStatus(status: UpdateStatus): Promise
   }
   if (shown && key === updateToastState.lastRenderedUpdateToastKey) return;
   const options = await toastOptions(status);
-  if (!options || drawing !== latestDrawing) return;
+  // An offer to undo has the place for a moment, and gives it back to the status.
+  const isTaken = document.querySelector(".update-toast[data-transient-toast]") !== null;
+  if (!options || drawing !== latestDrawing || isTaken) return;
   const toast = showUpdateToast({
     ariaMode: "status",
     onDismiss() {
