@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -173,6 +173,27 @@ test("typed tags and titles are stored by saving and by leaving", async () => {
   await openNote(ROSES);
   await shows(".cm-content", "Schneiden");
   expect(readdirSync(join(wiki, "Haus/Garten"))).toContain("Nelken im Mai.md");
+});
+
+test("tags and a title that a note without a file can't take follow once it is written again", async () => {
+  const { click, wait, wiki } = application;
+  await openNote("Haus/Garten/Nelken.md");
+  await shows(".cm-content", "Allein.");
+  await type("Im Mai. ");
+  rmSync(join(wiki, "Haus/Garten/Nelken.md"));
+  await click("#noteTagsInput");
+  await type("mai");
+  await click("#noteTitleInput");
+  await type(`${Key.END} im Mai`);
+  await click(".cm-content");
+  await shows("#dirtyLabel", "Datei fehlt");
+  await click("#btnSaveElsewhere");
+  const renamed = "Haus/Garten/Nelken im Mai.md";
+  await wait(() => existsSync(join(wiki, renamed)), "the note has its new title");
+  await wait(() => readNoteFile(application, renamed).includes("- mai\n"), "and its new tag");
+  const hasFocus = "return document.activeElement.matches('.cm-content')";
+  await wait(() => application.driver.executeScript(hasFocus), "the writer goes on");
+  expect(readNoteFile(application, renamed)).toContain("Im Mai. ");
 });
 
 test("the click that ends the typing of a title acts on the renamed note", async () => {

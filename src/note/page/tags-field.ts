@@ -25,6 +25,10 @@ export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
     field.value = text;
   };
 
+  /** Writes that are under way. */
+  let running = 0;
+  let hasFailed = false;
+
   const commitTags = async () => {
     const before = committed;
     const tags = parseTags(field.value);
@@ -33,8 +37,22 @@ export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
     if (text === committed) return;
     // Set before the write: Enter is followed by the blur of the same field.
     committed = text;
-    if (await tryWriteFrontMatter(note, { tags })) onStored();
-    else showCommitted(before);
+    running += 1;
+    const isStored = await tryWriteFrontMatter(note, { tags });
+    running -= 1;
+    hasFailed = !isStored;
+    if (isStored) {
+      show();
+      onStored();
+    } else if (committed === text) {
+      committed = before;
+    }
+  };
+  const show = () => {
+    // A save that began before these tags were written still names the old ones.
+    if (running > 0) return;
+    if (field.value === committed) showCommitted(readTags(note.frontmatter.tags).join(", "));
+    else if (hasFailed && document.activeElement !== field) void commitTags();
   };
 
   const suggestions = attachTagSuggestions(field);
@@ -44,11 +62,5 @@ export function tagsField(note: ShownNote, onStored: () => void): HeaderPart {
     void commitTags();
   });
   field.addEventListener("blur", () => void commitTags());
-  return {
-    element: field,
-    show() {
-      const stored = readTags(note.frontmatter.tags).join(", ");
-      if (field.value === committed) showCommitted(stored);
-    },
-  };
+  return { element: field, show };
 }

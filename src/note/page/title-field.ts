@@ -1,5 +1,5 @@
 // The title of the note. A new one renames the note and its file.
-import { focusEditor, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { focusEditor, isDirty, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
@@ -22,6 +22,8 @@ export function titleField(note: ShownNote): HeaderPart {
   let shownTitle = "";
   /** The title that is being stored. */
   let storing = "";
+  /** The note's text could not be saved, and a rename needs that: the title follows once it can. */
+  let isPostponed = false;
   const showTitle = (title: string) => {
     shownTitle = title;
     field.value = title;
@@ -40,6 +42,7 @@ export function titleField(note: ShownNote): HeaderPart {
   const storeTitle = async (title: string) => {
     const { relPath } = note;
     storing = title;
+    isPostponed = false;
     try {
       const renamed = await mutateEntryPath({
         sourceRelPath: relPath,
@@ -52,6 +55,7 @@ export function titleField(note: ShownNote): HeaderPart {
         },
         mutate: () => renameEntry(relPath, title),
       });
+      isPostponed = !renamed && isDirty();
       // Where another note has this name, the title has got a number.
       if (renamed && field.value.trim() === title) showTitle(noteTitle(note));
     } finally {
@@ -69,6 +73,7 @@ export function titleField(note: ShownNote): HeaderPart {
       const title = noteTitle(note);
       const isTyping = field.value !== shownTitle && field.value.trim() !== title;
       if (!isTyping) showTitle(title);
+      else if (isPostponed && document.activeElement !== field) void storeTitle(field.value.trim());
     },
   };
 }

@@ -2,7 +2,11 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getEditorContent, retargetOpenNote, saveUntilClean } from "../../editor/page/editor";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
-import { readableIpcErrorMessage, showFailure } from "../../frame/page/entry-mutation";
+import {
+  entryPathMutation,
+  readableIpcErrorMessage,
+  showFailure,
+} from "../../frame/page/entry-mutation";
 import { writeNoteAnew } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
@@ -25,6 +29,8 @@ export async function saveTextElsewhere(note: ShownNote): Promise<boolean> {
   }
   // Someone may have typed on meanwhile.
   await saveUntilClean();
+  // A typed title that had to wait for this save renames the note now.
+  await entryPathMutation;
   await refreshAll();
   return true;
 }
