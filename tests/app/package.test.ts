@@ -114,7 +114,11 @@ test("the file alone starts the application, takes clips, and gives way to a new
     const answer = execFileSync(path, [], { input, env: { TMPDIR: unpacked } });
     return JSON.parse(answer.subarray(4).toString());
   };
+  // However long it has been running, no other start may take its files for leftovers.
+  const running = readdirSync(unpacked).map((name) => join(unpacked, name));
+  for (const path of running) utimesSync(path, 1, 1);
   expect(clip("Eins")).toMatchObject({ ok: true });
+  expect(running.every(existsSync)).toBe(true);
   expect(readdirSync(join(wiki, "incoming"))).not.toEqual([]);
 
   await publish("0.2.0");
