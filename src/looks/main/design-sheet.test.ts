@@ -75,6 +75,12 @@ test("rules are confined to their design, except those that can't stand inside a
   expect(reasonOf(" ".repeat(MAX_CSS_BYTES + 1))).toBe("too-large");
 });
 
+test.each(["position:", "z-index:", "--z-", " "])("a long run of %j is read in no time", (part) => {
+  const start = performance.now();
+  expect(reasonOf(`a{z-index:${part.repeat(200_000 / part.length)}}`)).toBe("accepted");
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 test("the design that the handbook shows is accepted", () => {
   expect(reasonOf(readFileSync("examples/design-7/kompakt.css", "utf8"))).toBe("accepted");
 });

@@ -15,7 +15,10 @@ const DATA_URL =
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
 const CONTROL = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/;
 
-/** Searched in the whole text, strings included; the first match gives the reason. */
+/**
+ * Searched in the whole text, strings included; the first match gives the reason. None may look at the same
+ * stretch again and again: a long sheet made for it would hold up the application for minutes.
+ */
 const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/expression\s*\(/i, "script"],
   [/-moz-binding/i, "script"],
@@ -32,11 +35,11 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/\bimage\s*\(/i, "external"],
   [/position\s*:\s*(?:fixed|var\s*\()/i, "position"],
   // Some function may always give a value that is not written here.
-  [/(?<![\w.#-])position\s*:[^;{}]*\(/i, "position"],
-  [/z-index\s*:[^;{}]*\(/i, "z-index"],
+  [/(?<![\w.#-])position\s*:[^:;{}(]*\(/i, "position"],
+  [/z-index\s*:[^:;{}(]*\(/i, "z-index"],
   // The application keeps its own levels under names that begin with "--z-", and calculates with them.
   [/(?<![\w-])--z-[\w-]*\s*:(?!\s*[+-]?\d+\s*[;}])/i, "z-index"],
-  [/(?:z-index|--z-[\w-]*)\s*:\s*\+?\s*(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
+  [/(?:z-index|(?<![\w-])--z-[\w-]*)\s*:\s*(?:\+\s*)?(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
 ];
 
 export class DesignError extends Error {
