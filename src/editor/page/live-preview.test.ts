@@ -118,9 +118,11 @@ it.each([
   ["WORT", {}, ["Wort", "Wort"]],
   ["wort", { caseSensitive: true }, []],
   ["wort", { wholeWord: true }, ["Wort"]],
+  ["öl", { wholeWord: true }, ["Öl"]],
+  ["ufer", { wholeWord: true }, []],
   ["(", { regexp: true }, []],
 ])("marks %s with %j as the editor does", (pattern, options, expected) => {
-  show("1.5 und 1x5, Wort und Worte");
+  show("1.5 und 1x5, Wort und Worte, Öl-Käufer");
   const before = pane.innerHTML;
   expect(search(pattern, options)).toEqual(expected);
   expect(clearPreviewSearch()).toBe(true);

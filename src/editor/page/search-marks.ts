@@ -35,8 +35,10 @@ export function removeMarks(pane: HTMLElement): void {
 export function searchPattern(spec: EditorSearchSpec): RegExp | undefined {
   if (!spec.search) return undefined;
   const text = spec.regexp ? spec.search : spec.search.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+  const letter = "[\\p{L}\\p{N}_]";
+  const pattern = spec.wholeWord ? `(?<!${letter})(?:${text})(?!${letter})` : text;
   try {
-    return new RegExp(spec.wholeWord ? `\\b(?:${text})\\b` : text, spec.caseSensitive ? "g" : "gi");
+    return new RegExp(pattern, spec.caseSensitive ? "gu" : "giu");
   } catch {
     return undefined;
   }

@@ -6,6 +6,7 @@ import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { formatDate } from "../../frame/page/format";
 import { svgIcon } from "../../frame/page/icons";
+import { keyNames } from "../../frame/page/menus/key-names";
 import { els } from "../../frame/page/state";
 import {
   createTextFigures,
@@ -137,7 +138,7 @@ function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void
   return {
     element: header,
     show() {
-      save.title = `${t("editor.save")} (Ctrl+S)`;
+      save.title = `${t("editor.save")} (${keyNames("Mod+S", "+")})`;
       for (const part of [pin, title, category, tags, belongsTo]) part.show();
       showDates(note);
     },

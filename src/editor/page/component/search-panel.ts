@@ -12,6 +12,7 @@ import {
 } from "@codemirror/search";
 import { EditorState, type Extension, type StateEffect, type Transaction } from "@codemirror/state";
 import { EditorView, type KeyBinding } from "@codemirror/view";
+import { type MessageKey, t } from "../../../i18n/page/i18n";
 
 export interface EditorSearchSpec {
   search: string;
@@ -27,26 +28,37 @@ export const EMPTY_SEARCH: Readonly<EditorSearchSpec> = {
   wholeWord: false,
 };
 
-// The panel speaks German in every interface language.
+/** The panel's own words, by which it asks for its texts. */
 const PANEL_TEXTS = {
-  Find: "Suchen",
-  Replace: "Ersetzen",
-  next: "Nächster Treffer",
-  previous: "Vorheriger Treffer",
-  all: "Alle Treffer",
-  "match case": "Groß-/Kleinschreibung beachten",
-  regexp: "Reguläre Ausdrücke",
-  "by word": "Ganze Wörter suchen",
-  replace: "Ersetzen",
-  "replace all": "Alle ersetzen",
-  close: "Suche schließen",
-  "current match": "Aktueller Treffer",
-  "on line": "in Zeile",
-  "replaced match on line $": "Treffer in Zeile $ ersetzt",
-  "replaced $ matches": "$ Treffer ersetzt",
-  "Go to line": "Gehe zu Zeile",
-  go: "Los",
-};
+  Find: "app.edSearch.find",
+  Replace: "app.edSearch.replaceWith",
+  next: "app.edSearch.next",
+  previous: "app.edSearch.previous",
+  all: "app.edSearch.all",
+  "match case": "app.edSearch.matchCase",
+  regexp: "app.edSearch.regexp",
+  "by word": "app.edSearch.wholeWords",
+  replace: "app.edSearch.replace",
+  "replace all": "app.edSearch.replaceAll",
+  close: "app.edSearch.close",
+  "current match": "app.edSearch.current",
+  "on line": "app.edSearch.onLine",
+  "replaced match on line $": "app.edSearch.replacedOne",
+  "replaced $ matches": "app.edSearch.replacedMany",
+  "Go to line": "app.edSearch.goToLine",
+  go: "app.edSearch.go",
+} satisfies Record<string, MessageKey>;
+
+/** Read whenever a panel opens, in the language of that moment. */
+const phrases = Object.defineProperties(
+  {},
+  Object.fromEntries(
+    Object.entries(PANEL_TEXTS).map(([phrase, key]) => [
+      phrase,
+      { enumerable: true, get: () => t<string>(key) },
+    ]),
+  ),
+);
 
 const everywhere = { scope: "editor search-panel", preventDefault: true };
 
@@ -65,7 +77,7 @@ export function noteSearch(onChange?: (spec: EditorSearchSpec) => void): Extensi
   return [
     search({ top: true }),
     EditorState.transactionExtender.of(takeLiterally),
-    EditorState.phrases.of(PANEL_TEXTS),
+    EditorState.phrases.of(phrases),
     EditorView.updateListener.of(({ startState, state }) => {
       if (!onChange || getSearchQuery(startState) === getSearchQuery(state)) return;
       const spec = searchSpec(state);
