@@ -18,6 +18,7 @@ import {
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { fetchLimited, readLimited } from "../../shell/main/fetch-limited";
+import { messageOf } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
 import { putLink } from "./appimage-desktop";
 import { getReleaseFeed } from "./release-address";
@@ -168,14 +169,22 @@ export function replaceApplication(loaded: string, { name }: Offer, appImage: st
   const isVersioned = /\d+\.\d+\.\d+/.test(basename(appImage));
   const target = isVersioned ? join(dirname(appImage), name) : appImage;
   renameSync(loaded, target);
-  if (target === appImage) return target;
+  if (target !== appImage) leaveOldName(appImage, target);
+  return target;
+}
+
+/** The new file is in its place: whatever fails here, it is the one to start. */
+function leaveOldName(appImage: string, target: string): void {
   try {
     putLink(appImage, target);
   } catch {
     // Not every disk knows links.
-    rmSync(appImage, { force: true });
+    try {
+      rmSync(appImage, { force: true });
+    } catch (error) {
+      console.warn("[Vrelka Wiki] Die alte Datei bleibt liegen:", messageOf(error));
+    }
   }
-  return target;
 }
 
 /** It outlives this process, and finds nothing of it in its surroundings. */

@@ -25,7 +25,10 @@ const CATEGORIES: [UpdateErrorCategory, RegExp][] = [
   ["network", /^network|enotfound|eai_again|err_internet_disconnected|network is unreachable/],
   ["network", /offline|net::err_|socket hang up|timed?[- ]?out|connection reset|econnre/],
   ["server", /^http (?:429|50[234])/],
-  ["server", /(?:github|codeberg).*(?:unavailable|reachable|rate limit|api|50[234]|gateway)/],
+  [
+    "server",
+    /^(?=.*(?:github|codeberg)).*(?:unavailable|reachable|rate limit|api|50[234]|gateway)/,
+  ],
   ["http", /http|status code|response status/],
 ];
 

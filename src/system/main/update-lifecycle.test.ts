@@ -214,7 +214,7 @@ it.each([
 
 it.each([
   [{ message: "NET::ERR_FAILED" }, "check", "network"],
-  [{ message: "GitHub: rate limit exceeded" }, "check", "server"],
+  [{ message: "rate limit exceeded at GitHub" }, "check", "server"],
   [{ message: "response status 404" }, "check", "http"],
   [{ code: "EACCES", message: "EACCES: open '/home/offline/x'" }, "download", "permission"],
   [{ code: "ENOSPC", message: "ENOSPC: no space left on device, write" }, "download", "full"],
