@@ -107,6 +107,8 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
 
 test("the open note is saved as plain text, and building blocks have their button", async () => {
   const { folder, click, find, wait } = application;
+  // Beside the panel a narrow note keeps its less common tools in a menu.
+  await click(".plugin-panel-close");
   await click(`.nav-link[data-relpath="${TAXES}"]`);
   await click("#btnEditorBausteine");
   await find("#btnEditorBausteine[aria-expanded='true']");

@@ -65,7 +65,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await click('.prompt-modal [data-action="ok"]');
   await click("#titlebarSettingsBtn");
   await click("#vksTab-plugins");
-  await click("#stPluginAdvancedDetails > summary");
+  await click(".vks-subchip:nth-child(2)");
   await click("#stPluginsLogShow");
   await click("#stPluginsLogUndo-0");
   const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Rückgängig gemacht.";
