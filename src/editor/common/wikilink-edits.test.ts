@@ -28,6 +28,8 @@ test("a renamed title is written into its links, literally, and nothing else cha
     text: "[[Neu $& 5]] [[Neu $& 5| siehe hier ]] [[Altbau]] `[[Alt]]`",
     count: 2,
   });
+  const unlinkable = rewriteWikiLinksOutsideCode("[[Alt]]", "Alt", "Ein|Aus");
+  expect(unlinkable).toEqual({ text: "[[Alt]]", count: 0 });
 });
 
 test("only links that are new and lead nowhere are reported, each once", () => {

@@ -1,6 +1,6 @@
 // What a change of titles means for the wiki links in texts: which ones to write anew, which ones no
 // longer lead anywhere, and which notes may have been meant.
-import { foldTitle, wikiLinksOutsideCode } from "./wikilink-refs";
+import { canBeLinked, foldTitle, wikiLinksOutsideCode } from "./wikilink-refs";
 
 export interface WikiLinkMatch {
   target: string;
@@ -35,16 +35,20 @@ export function extractWikiLinks(markdown: string): WikiLinkMatch[] {
   });
 }
 
-/** Links with a text of their own keep showing it. The new title is taken literally. */
+/**
+ * Links with a text of their own keep showing it. The new title is taken literally; to one that no link
+ * can name, they stay as they are.
+ */
 export function rewriteWikiLinksOutsideCode(
   markdown: string,
   oldTitle: string,
   newTitle: string,
 ): { text: string; count: number } {
   const folded = foldTitle(oldTitle);
-  const links = folded
-    ? wikiLinksOutsideCode(markdown).filter(({ target }) => foldTitle(target) === folded)
-    : [];
+  const links =
+    folded && canBeLinked(newTitle)
+      ? wikiLinksOutsideCode(markdown).filter(({ target }) => foldTitle(target) === folded)
+      : [];
   let text = "";
   let position = 0;
   for (const { start, end } of links) {

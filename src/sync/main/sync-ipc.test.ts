@@ -175,6 +175,18 @@ test("uploading everything replaces what is on the server and removes nothing th
   });
 });
 
+test("a text that an upload has sent before it broke off makes no conflict later", async () => {
+  await request("sync:uploadAll", credentials());
+  wiki.write("a.md", "zwei");
+  server.onRequest = ({ method, url }) =>
+    method === "PUT" && url?.endsWith("/a.md") ? "unanswered" : undefined;
+  await expect(request("sync:uploadAll", credentials())).rejects.toThrow("a.md");
+  server.onRequest = undefined;
+  wiki.write("a.md", "zwei und drei");
+  const next = await request("sync:syncAll", credentials());
+  expect([next.conflicts, await read("a.md")]).toEqual([[], "zwei und drei"]);
+});
+
 test.each([
   ["trash", 5],
   ["restore", 11],

@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainFailure } from "./connection-test";
 import { readRemoteState } from "./remote-files";
+import { forgetSent, rememberSent } from "./sent-texts";
 import { entryOf } from "./sync-actions";
 import {
   loadManifestWithTarget,
@@ -34,6 +35,7 @@ export async function uploadAll(connection: SyncConnection): Promise<number> {
   for (const folder of folders) await client.createDirectory(folder).catch(() => {});
   for (const [path, local] of files) {
     const content = readFileSync(resolveSyncLocalPath(projectPath, path));
+    if (isRecorded) rememberSent(projectPath, keyOf(path), content);
     await client.putFileContents(path, content).catch((error) => {
       throw new Error(`${path}: ${explainFailure(error).message}`, { cause: error });
     });
@@ -41,6 +43,9 @@ export async function uploadAll(connection: SyncConnection): Promise<number> {
     const remote = await readRemoteState(client, path);
     if (remote?.size === content.length) record(keyOf(path), entryOf(local, remote));
   }
-  if (isRecorded) saveManifest(projectPath, stored.entries, target);
+  if (isRecorded) {
+    saveManifest(projectPath, stored.entries, target);
+    forgetSent(projectPath);
+  }
   return files.size;
 }
