@@ -129,8 +129,10 @@ function registerExtension(
 /** A version that was signed with another key announced the same file under another identifier. */
 function removeFormerRegistrations(registrationPath: string, crxPath: string): string[] {
   const folder = dirname(registrationPath);
-  const others = readdirSync(folder)
-    .map((name) => join(folder, name))
+  const others = readdirSync(folder, { withFileTypes: true })
+    // A browser in a sandbox could leave something there whose reading never ends.
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => join(folder, name))
     .filter((path) => path !== registrationPath && announces(path, crxPath));
   for (const path of others) rmSync(path);
   return others;

@@ -1,6 +1,6 @@
 // Tells browsers which program their extension may speak to. A browser starts it with an environment of
 // its own, so a small script names every path in full; each start of the application renews it.
-import { chmodSync, mkdirSync, readFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../shell/main/shell";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
@@ -79,9 +79,10 @@ function writeIfChanged(path: string, content: string, mode: number): void {
   chmodSync(path, mode);
 }
 
+/** Only of a real file: a browser in a sandbox could put a pipe there, on which each start would wait. */
 function readText(path: string): string | null {
   try {
-    return readFileSync(path, "utf8");
+    return statSync(path).isFile() ? readFileSync(path, "utf8") : null;
   } catch {
     return null;
   }
