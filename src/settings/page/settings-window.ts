@@ -5,6 +5,7 @@ import { type ModalDialogController, manageModalDialog } from "../../frame/page/
 import type { SettingsContext } from "../../frame/page/features";
 import { adoptConfig } from "../../frame/page/live-config";
 import { animateIn, animateOut } from "../../frame/page/motion";
+import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { watchPackSettings } from "./designs/settings-guard";
@@ -134,6 +135,8 @@ function openWindow(
     canCloseOnEscape: () => !hasOpenList(body),
   });
   relabel();
+  // Its first drawing takes a while, and what is typed meanwhile must not go into the note below.
+  if (!isPageLocked()) view.firstTab()?.focus();
 }
 
 /** Shows a failure between the chips and the section, for a while. */
