@@ -77,7 +77,7 @@ export function applyBatchArchive(
   projectPath: string,
   snapshot: BatchSnapshotEntry[],
 ): Promise<ArchiveSummary> {
-  const archivedAt = new Date().toISOString();
+  const now = new Date().toISOString();
   return runTextBatch<BatchSnapshotEntry, NoteOutcome<"changed" | "skipped">>(
     snapshot,
     ["changed", "skipped"],
@@ -87,13 +87,13 @@ export function applyBatchArchive(
       if (!note || isArchived(note.frontmatter)) {
         return { outcome: { relPath, status: "skipped" }, change: undefined };
       }
-      const change = planFrontMatterChange(
-        resolveNoteSafe(projectPath, relPath),
-        ({ frontmatter }) => {
-          const modified = new Date().toISOString();
-          return { ...frontmatter, archived: true, archivedAt, modified };
-        },
-      );
+      const path = resolveNoteSafe(projectPath, relPath);
+      const change = planFrontMatterChange(path, ({ frontmatter }) => ({
+        ...frontmatter,
+        archived: true,
+        archivedAt: now,
+        modified: now,
+      }));
       return { outcome: { relPath, status: "changed" }, change };
     },
   );

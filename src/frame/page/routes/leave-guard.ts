@@ -151,6 +151,8 @@ async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> 
     ],
   });
   if (choice === "cancel") return false;
+  // It may have been saved by itself while the user thought.
+  if (!isDirty()) return guard();
   if (choice === "save") {
     if (!(await features.note.saveTextElsewhere())) return false;
     if (!isDirty()) return true;
