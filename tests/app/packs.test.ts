@@ -127,13 +127,14 @@ test("a language from a pack is spoken everywhere, until its plugin is switched 
   };
   const state = { ...packs.state, language: "fr" };
   await start({ prepare, state, notes: { "Haus/Rosen.md": "" }, config: { language: "fr" } });
-  const { click, find, wait } = application;
+  const { wait } = application;
   const speaks = (home: string, file: string) =>
     wait(async () => {
-      const label = await run<string>("return document.querySelector('.fixed-link').textContent");
-      await click("#titlebarBurgerBtn");
-      const menu = await (await find(".context-menu")).getText();
-      await click("#titlebarBurgerBtn");
+      // Opens the menu, and reads it the next time: a change of the language closes it in between.
+      const read = `const menu = document.querySelector('.context-menu')?.textContent ?? '';
+        titlebarBurgerBtn.click();
+        return [document.querySelector('.fixed-link').textContent, menu]`;
+      const [label = "", menu = ""] = await run<string[]>(read);
       return label.includes(home) && menu.includes(file);
     }, `the page says ${home} and the menu ${file}`);
   await speaks("Accueil", "Fichier");
