@@ -11,7 +11,7 @@ import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { createNote, readNote, writeNote } from "../../wiki/main/notes";
 import { ownValue } from "../../wiki/main/object-utils";
-import type { ProjectConfigListener } from "../../wiki/main/project";
+import { type ProjectConfigListener, requireWikiFolder } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";
@@ -119,6 +119,7 @@ function createPluginSystem(
   const getProjectPath = () => {
     const { path } = shell.currentProject;
     if (!path) throw new PluginGateError("NO_PROJECT", tMain("err.plugin.noWiki"));
+    requireWikiFolder(path);
     return path;
   };
   const network = createPluginNetwork({

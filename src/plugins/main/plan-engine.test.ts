@@ -3,6 +3,7 @@ import { readNote, writeNote } from "../../wiki/main/notes";
 import { readProjectConfig } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
+import { finishChanges } from "../../wiki/main/write-order";
 import type { PlanAppliedInfo, PlanApprovalRequest } from "../common/records";
 import { normalizeRules } from "./access-rules";
 import { createActivityStore } from "./activity-store";
@@ -120,6 +121,18 @@ test("a whole plan can be taken back, also when the application was closed in be
   for (const [file = "", text] of before) {
     if (file !== "A/C/w.md") expect(after.get(file)?.replace(/^---\n---\n/, "")).toBe(text);
   }
+});
+
+test("the notes of a renamed category name it, also once that is taken back", async () => {
+  wiki.write("A/C/w.md", "---\ncategory: C\nmainCategory: A\n---\nText\n");
+  const { propose, undo } = start();
+  await propose({ type: "rename", path: "A/C", newName: "Neu" });
+  await finishChanges();
+  expect(wiki.read("A/Neu/w.md")).toContain("category: Neu");
+  undo();
+  await finishChanges();
+  expect(wiki.read("A/C/w.md")).toContain("category: C");
+  expect(readProjectConfig(wiki.path)).toEqual({ schemaVersion: 1, wikiName: "Test" });
 });
 
 test("links follow a renamed note: fifty of them, and never a shared or impossible title", async () => {

@@ -2,9 +2,12 @@
 
 import { existsSync, statSync } from "node:fs";
 import { basename, dirname } from "node:path/posix";
+import { messageOf } from "../../shell/main/shell";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { settleCategory } from "../../wiki/main/category-moves";
 import {
   formerPlaces,
+  type PathMove,
   syncConfigOnPathDeletion,
   syncConfigOnPathMutation,
 } from "../../wiki/main/config-follow-up";
@@ -18,6 +21,7 @@ import {
 import { moveEntry, renameEntry, returnEntry } from "../../wiki/main/rename-move";
 import { deleteEntry, restoreFromTrash } from "../../wiki/main/trash";
 import { resolveWikiEntrySafe } from "../../wiki/main/wiki-paths";
+import { byItself } from "../../wiki/main/write-order";
 import type { StructuralUndo, UndoEntry } from "./activity-store";
 
 export interface NoteMarks {
@@ -52,6 +56,16 @@ export function createStructureOps({
     onProjectConfigLoaded?.(projectPath, config);
   }
 
+  /** The settings follow at once, the notes of a category in short turns while other changes wait. */
+  function follow(projectPath: string, move: PathMove): void {
+    syncConfigOnPathMutation(projectPath, [move], onProjectConfigLoaded);
+    if (!statusOf(move.newRelPath)?.isDirectory()) return;
+    byItself(() => settleCategory(projectPath, move.newRelPath)).then(
+      (config) => config && onProjectConfigLoaded?.(projectPath, config),
+      (error) => console.warn("[Vrelka Wiki] Kategorie nicht angepasst:", messageOf(error)),
+    );
+  }
+
   const operations = {
     folderExists: (relPath: string) => statusOf(relPath)?.isDirectory() ?? false,
     entryExists: (relPath: string) => statusOf(relPath) !== undefined,
@@ -68,16 +82,14 @@ export function createStructureOps({
       const projectPath = getProjectPath();
       const place = formerPlaces(projectPath, [relPath]).get(relPath);
       const moved = moveEntry(projectPath, relPath, target);
-      const move = { oldRelPath: relPath, newRelPath: moved.relPath };
-      syncConfigOnPathMutation(projectPath, [move], onProjectConfigLoaded);
+      follow(projectPath, { oldRelPath: relPath, newRelPath: moved.relPath });
       return { ...moved, ...(place !== undefined && { place }) };
     },
 
     renameEntry(relPath: string, newName: string) {
       const projectPath = getProjectPath();
       const renamed = renameEntry(projectPath, relPath, newName);
-      const move = { oldRelPath: relPath, newRelPath: renamed.relPath };
-      syncConfigOnPathMutation(projectPath, [move], onProjectConfigLoaded);
+      follow(projectPath, { oldRelPath: relPath, newRelPath: renamed.relPath });
       return renamed;
     },
 
@@ -152,7 +164,7 @@ export function createStructureOps({
           newRelPath: path,
           ...(place !== undefined && { place }),
         };
-        syncConfigOnPathMutation(projectPath, [back], onProjectConfigLoaded);
+        follow(projectPath, back);
         return { ok: true, path };
       }
       case "note.delete":
