@@ -147,6 +147,7 @@ export const MAIN_WINDOW_MEMBERS = {
   },
   fs: {
     listTree: request("fs:listTree", 0),
+    listCategories: request("fs:listCategories", 0),
     reorderChildren: request("fs:reorderChildren", 2),
     setCategoryIcon: request("fs:setCategoryIcon", 2),
     setProjectSetting: request("fs:setProjectSetting", 2),

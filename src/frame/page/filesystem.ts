@@ -21,6 +21,7 @@ export function bumpTextsRevision(): void {
 }
 
 export const getTree = forward("listTree");
+export const getCategories = forward("listCategories");
 export const readNote = forward("readNote");
 export const resolveTemplateVariables = forward("resolveTemplateVariables");
 export const saveAttachment = forward("saveAttachment");

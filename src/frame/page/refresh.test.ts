@@ -9,7 +9,7 @@ import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
 const fs = vi.hoisted(() => {
-  const fs = { listTree: vi.fn(), listTrash: vi.fn(async () => [{}, {}]) };
+  const fs = { listTree: vi.fn(), listCategories: vi.fn(), listTrash: vi.fn(async () => [{}, {}]) };
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
 });
@@ -39,10 +39,22 @@ beforeEach(async () => {
 });
 
 // Runs first: the page has loaded no tree yet.
-test("the tree's first state waits for the first tree that loads", async () => {
+test("the tree's first state waits for the first tree that loads, or its categories", async () => {
   fs.listTree.mockRejectedValueOnce(new Error("weg"));
   await expect(refreshAll()).rejects.toThrow("weg");
-  await refreshAll();
+  expect([...state.collapsedGroups]).toEqual([]);
+
+  let endReading = (_: unknown) => {};
+  fs.listTree.mockReturnValueOnce(new Promise((resolve) => (endReading = resolve)));
+  fs.listCategories.mockResolvedValueOnce(tree);
+  const refreshed = refreshAll();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state.tree).toEqual(tree);
+  expect(els.contentScroll.textContent).toBe("Das Wiki wird gelesen …");
+  endReading([...tree, { ...tree[0], relPath: "B" }]);
+  await refreshed;
+  expect(state.tree).toHaveLength(2);
+  expect(els.navTree.hasAttribute("aria-busy")).toBe(false);
   expect([...state.collapsedGroups]).toEqual(["A"]);
   expect([els.trashCount.textContent, els.trashCount.hidden]).toEqual(["2", false]);
 });

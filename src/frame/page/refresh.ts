@@ -1,7 +1,9 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
 import { isDirty, saveUntilClean } from "../../editor/page/editor";
+import { t } from "../../i18n/page/i18n";
+import { element } from "./element";
 import { features } from "./features";
-import { bumpTextsRevision, getTrash, getTree } from "./filesystem";
+import { bumpTextsRevision, getCategories, getTrash, getTree } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { isPageLocked } from "./page-lock";
 import { activeUiDesign, render } from "./routes/render";
@@ -12,6 +14,7 @@ import { showsOpenNote } from "./view-mode";
 
 const SEARCH_INDEX_DELAY = 250;
 const KNOWLEDGE_CARE_DELAY = 300;
+const READING_HINT_DELAY = 250;
 const FOCUS_REFRESH_INTERVAL = 3000;
 
 let isInitialLoad = true;
@@ -23,23 +26,55 @@ let focusRefreshInFlight = false;
 /** Completes when the view is drawn; the search index and the counts follow by themselves. */
 export async function refreshAll(): Promise<void> {
   bumpTextsRevision();
-  setTree(await getTree());
+  const tree = getTree();
+  const endWaiting = isInitialLoad ? showCategoriesSoon() : () => {};
+  setTree(await tree.finally(endWaiting));
   // The back end prepares the search while the page draws.
   void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
-  if (isInitialLoad) {
-    setCollapsedGroups(
-      initialCollapsedGroups(
-        state.tree,
-        wikiSetting("categoryStartupBehavior"),
-        wikiSetting("savedCollapsedGroups"),
-      ),
-    );
-    isInitialLoad = false;
-  }
+  collapseInitialGroups();
   features.navigation.renderNavTree({ skipIfUnchanged: true });
   await renderCurrentRouteAfterDataChange();
   if (!currentRouteLoadsIncomingList()) void refreshIncomingSidebarCount();
   void updateTrashBadge();
+}
+
+/**
+ * On a busy machine a large wiki is read for seconds. Its categories then stand there at once, and the
+ * page says what it waits for. Answers what ends that.
+ */
+function showCategoriesSoon(): () => void {
+  const { navTree, contentScroll, globalStatusReady } = els;
+  let isWaiting = true;
+  const timer = setTimeout(async () => {
+    const categories = await getCategories().catch(() => []);
+    if (!isWaiting) return;
+    setTree(categories);
+    collapseInitialGroups();
+    navTree.setAttribute("aria-busy", "true");
+    features.navigation.renderNavTree();
+    globalStatusReady.textContent = t("statusbar.reading");
+    // The user may have gone to a page already.
+    if (contentScroll.childElementCount > 0) return;
+    const text = element("p", { class: "empty-state-body" }, t("statusbar.reading"));
+    contentScroll.replaceChildren(element("div", { class: "empty-state", role: "status" }, text));
+  }, READING_HINT_DELAY);
+  return () => {
+    isWaiting = false;
+    clearTimeout(timer);
+    navTree.removeAttribute("aria-busy");
+  };
+}
+
+function collapseInitialGroups(): void {
+  if (!isInitialLoad) return;
+  isInitialLoad = false;
+  setCollapsedGroups(
+    initialCollapsedGroups(
+      state.tree,
+      wikiSetting("categoryStartupBehavior"),
+      wikiSetting("savedCollapsedGroups"),
+    ),
+  );
 }
 
 /** Draws the current route again, but never over text that is not on disk yet. */

@@ -50,7 +50,8 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
   }
   applyNavActiveClasses();
   applyD4ActiveFolderClass(activeUiDesign() === "design4" ? d4ActiveFolderRelPath : null);
-  showCounts(mainCategories.length);
+  // The notes are not known yet.
+  if (!els.navTree.hasAttribute("aria-busy")) showCounts(mainCategories.length);
 }
 
 /** Stands for what the rows show. Which categories are open they show at once, whoever changes it. */

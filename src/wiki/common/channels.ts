@@ -32,6 +32,8 @@ import type { TrashListItem } from "./trash-records";
 
 export interface WikiRequests {
   "fs:listTree": () => TreeNode[];
+  /** The tree without its notes, which takes a moment even in a large wiki. */
+  "fs:listCategories": () => TreeNode[];
   "fs:getSearchDocuments": () => SearchDocument[];
   "fs:reorderChildren": (parentRelPath: string, orderedNames: string[]) => SavedConfig;
   "fs:setCategoryIcon": (relPath: string, icon: string) => SavedConfig;

@@ -63,7 +63,7 @@ import {
   setCategoryIcon,
   setProjectSetting,
 } from "./wiki-settings";
-import { applyCategoryIcons, applyChildOrder, listProjectTree } from "./wiki-tree";
+import { arrangeTree, listCategories, listProjectTree } from "./wiki-tree";
 import { besideOthers, byItself, relocationsDone } from "./write-order";
 
 export interface FilesystemRequestOptions {
@@ -160,11 +160,11 @@ export function filesystemRequests({
         onProjectConfigLoaded?.(projectPath, config);
         // The answer goes first.
         if (onTreeListed) setImmediate(onTreeListed, projectPath);
-        return applyCategoryIcons(
-          applyChildOrder(tree, "", config.childOrder),
-          config.categoryIcons,
-        );
+        return arrangeTree(tree, config);
       }),
+    ),
+    "fs:listCategories": inWiki([], (projectPath) =>
+      arrangeTree(listCategories(projectPath), requireProjectConfig(projectPath)),
     ),
     "fs:getSearchDocuments": fromMainWindow([], () => afterLoading(getSearchDocuments)),
     "fs:reorderChildren": changing(

@@ -8,7 +8,7 @@ import { writeNote } from "./notes";
 import { getSearchDocuments } from "./search-documents";
 import { createTestWiki, note } from "./test-wiki";
 import { loadNotes } from "./wiki-listing";
-import { applyCategoryIcons, applyChildOrder, listProjectTree } from "./wiki-tree";
+import { applyCategoryIcons, applyChildOrder, listCategories, listProjectTree } from "./wiki-tree";
 
 const warn = vi.spyOn(console, "warn");
 beforeEach(() => {
@@ -48,6 +48,12 @@ describe("the tree", () => {
       "A.md",
       "b.md",
       "Plan.MD",
+    ]);
+    expect(outline(listCategories(path))).toEqual([
+      ["10"],
+      ["2"],
+      ["äpfel", ["constructor"], ["incoming"]],
+      ["Zebra"],
     ]);
   });
 

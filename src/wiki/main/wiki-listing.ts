@@ -71,6 +71,17 @@ export function listWiki(
   return entries;
 }
 
+/** All categories, each without its notes. One that can't be listed is empty. */
+export function listFolders(projectPath: string, folder = ""): ListedFolder[] {
+  try {
+    return visibleEntries(projectPath, folder)
+      .filter(({ isFolder }) => isFolder)
+      .map(({ name, relPath }) => ({ name, relPath, entries: listFolders(projectPath, relPath) }));
+  } catch {
+    return [];
+  }
+}
+
 /**
  * Begins a listing and reads, in short turns, all notes that are new or changed. The answer goes to
  * `listWiki`, which then takes only a fraction of the time.

@@ -1,7 +1,7 @@
 // The tree of categories and notes, in the order and with the icons that the user chose.
-import type { FolderNode, NoteNode, TreeNode } from "../common/records";
+import type { FolderNode, NoteNode, ProjectConfig, TreeNode } from "../common/records";
 import { ownValue } from "./object-utils";
-import { type ListedEntry, listWiki } from "./wiki-listing";
+import { type ListedEntry, listFolders, listWiki } from "./wiki-listing";
 
 const byName = new Intl.Collator("de").compare;
 
@@ -14,6 +14,16 @@ export function listProjectTree(projectPath: string, since?: number): TreeNode[]
     );
   };
   return sortedNodes(listWiki(projectPath, reportFolder, since));
+}
+
+/** Reads no note. */
+export function listCategories(projectPath: string): TreeNode[] {
+  return sortedNodes(listFolders(projectPath));
+}
+
+/** In the order and with the icons that the user chose. */
+export function arrangeTree(nodes: TreeNode[], config: ProjectConfig): TreeNode[] {
+  return applyCategoryIcons(applyChildOrder(nodes, "", config.childOrder), config.categoryIcons);
 }
 
 /** Names that the user's order does not hold follow in the order that they had. */

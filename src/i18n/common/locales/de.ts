@@ -207,6 +207,7 @@ export default {
   statusbar: {
     aria: "Anwendungsstatus",
     ready: "Bereit",
+    reading: "Das Wiki wird gelesen …",
     word: "Wort",
     words: "Wörter",
     line: "Zeile",

@@ -207,6 +207,7 @@ export default {
   statusbar: {
     aria: "Application status",
     ready: "Ready",
+    reading: "Reading the wiki …",
     word: "word",
     words: "words",
     line: "line",
