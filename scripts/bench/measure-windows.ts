@@ -14,12 +14,14 @@ const SAMPLES = 10;
 const LONG_NOTE = "Sehr lange Notiz.md";
 const WORDS_OF_LONG_NOTE = 80_000;
 const KEYS = 20;
+const SEARCHES = 20;
 const END = "Messungsende";
 
 /** In milliseconds, and megabytes. */
 interface Figures {
   start: number;
   firstSearch: number;
+  search: number;
   firstNote: number;
   note: number;
   frame: number;
@@ -32,6 +34,8 @@ interface Wiki {
   folder: string;
   notes: string[];
   longNote: string;
+  /** What both wikis are searched for: words, and beginnings of words. */
+  terms: string[];
 }
 
 /** Each folder holds a profile; the large one has its wiki already. */
@@ -69,6 +73,7 @@ function compare(small: Figures, large: Figures): void {
   against("Längstes Bild auf dem Weg durch Seiten und Dialoge", "frame", 1.5);
   against("Die Statistik wird verlassen", "leave", 1.5);
   against("Eine Taste in einer Notiz mit 80.000 Wörtern", "key", 1.2);
+  against("Eine Suche zeigt, was sie fand (19 von 20)", "search", 1.5);
   const search = ` (${Math.round(large.firstSearch)} ms)`;
   report("Erste Suche gegen einen kleinen Start", large.firstSearch / small.start, 0.7, search);
 }
@@ -91,7 +96,12 @@ function addSamples(made: string, folder: string): Wiki {
   let text = "";
   while (text.split(/\s+/).length < WORDS_OF_LONG_NOTE) text += texts.join("\n\n");
   writeFileSync(join(wiki, longNote), text);
-  return { folder, notes, longNote };
+  const words = [...new Set(texts.join(" ").match(/\p{L}{5,}/gu))];
+  const step = Math.floor(words.length / SEARCHES);
+  const terms = Array.from({ length: SEARCHES }, (_, index) =>
+    (words[index * step] ?? END).slice(0, index % 2 ? 3 : undefined),
+  );
+  return { folder, notes, longNote, terms };
 }
 
 function listNotes(folder: string): string[] {
@@ -99,7 +109,7 @@ function listNotes(folder: string): string[] {
   return files.filter((file) => file.endsWith(".md") && !file.startsWith(".")).sort();
 }
 
-async function measure({ folder, notes, longNote }: Wiki): Promise<Figures> {
+async function measure({ folder, notes, longNote, terms }: Wiki): Promise<Figures> {
   const started = performance.now();
   const application = await startApplication({ folder, config: {} });
   const run = <T>(script: string, ...values: unknown[]) =>
@@ -113,12 +123,15 @@ async function measure({ folder, notes, longNote }: Wiki): Promise<Figures> {
     const opened: number[] = [];
     for (const relPath of notes) opened.push(await run<number>(OPEN_NOTE, relPath, END));
     const [firstNote = 0, ...others] = opened;
+    const searches = await run<number[]>(SEARCH_TERMS, terms);
+    const search = searches.sort((a, b) => a - b).at(-2) ?? 0;
     const frames = await run<Record<string, number>>(WALK);
     const leave = await run<number>(LEAVE_STATISTICS);
     const memory = Math.max(...pageMemories(folder).map(({ resident }) => resident));
     const frame = Math.max(...Object.values(frames));
     const key = await pressKeys(application, run, longNote);
-    return { start, firstSearch, firstNote, note: middle(others), frame, leave, memory, key };
+    const note = middle(others);
+    return { start, firstSearch, search, firstNote, note, frame, leave, memory, key };
   } finally {
     await application.stop({ keepFolder: true });
   }
@@ -170,6 +183,29 @@ timed(() => {
   field.blur();
   done(time);
 });`;
+
+/** Each answer replaces the whole list. */
+const SEARCH_TERMS = `
+(async () => {
+  const field = find("#navSearch");
+  const list = find("#searchDropdown");
+  const enter = (text) => {
+    field.value = text;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  };
+  field.focus();
+  const times = [];
+  for (const term of values[0]) {
+    const before = list.firstElementChild;
+    times.push(await timed(() => enter(term), () =>
+      list.firstElementChild !== before && find("#searchDropdown .search-result-title")));
+    await sleep(50);
+  }
+  enter("");
+  field.blur();
+  await sleep(300);
+  done(times);
+})();`;
 
 const OPEN_NOTE = `
 const [relPath, end] = values;

@@ -3,7 +3,6 @@ import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import { rebuildIndex, searchWithDetails, speedUpSearches } from "../../src/search/main/search";
 import { getSearchDocuments } from "../../src/wiki/main/search-documents";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { makeBenchWiki } from "./make-wiki.mjs";
@@ -12,7 +11,6 @@ import { measureWindows } from "./measure-windows";
 import { middle, report } from "./report";
 
 const NOTES = 14_000;
-const FRAME = 16;
 const folder = mkdtempSync(join(tmpdir(), "vrelka-bench-"));
 const wiki = join(folder, "large/wiki");
 const [given] = process.argv.slice(2);
@@ -21,7 +19,6 @@ try {
   if (given) cpSync(given, wiki, { recursive: true });
   else makeBenchWiki(wiki, NOTES);
   listing();
-  await searching();
   await measureWindows(join(folder, "small"), join(folder, "large"));
   await measurePlugins(join(folder, "plugins"));
 } finally {
@@ -45,28 +42,6 @@ function listing(): void {
   const warm = median(5, list);
   report("Erstes Auflisten gegen bloßes Lesen derselben Dateien", cold / reading, 3);
   report("Weiteres Auflisten gegen bloßes Lesen derselben Dateien", warm / reading, 1);
-}
-
-async function searching(): Promise<void> {
-  const documents = getSearchDocuments(wiki);
-  await rebuildIndex(documents);
-  await speedUpSearches();
-  const words = documents
-    .filter((_, index) => index % Math.ceil(documents.length / 100) === 0)
-    .map((document, index) => {
-      const found = document.body.split(/[^\p{L}]+/u).filter((word) => word.length > 3);
-      const word = found[index % found.length] ?? "Garten";
-      return index % 2 ? word.slice(0, 3) : `${word} ${found[0]}`;
-    });
-  const times: number[] = [];
-  for (const word of words) {
-    const started = performance.now();
-    await searchWithDetails(word);
-    times.push(performance.now() - started);
-  }
-  times.sort((a, b) => a - b);
-  const nearlyAll = times[Math.floor(times.length * 0.95) - 1] ?? 0;
-  report("95 von 100 Suchen gegen die Dauer eines Bildes", nearlyAll / FRAME, 1);
 }
 
 function time(work: () => unknown): number {

@@ -1,16 +1,16 @@
-// Reads the plain front matter that nearly every note has: a line for each key, with a text, a number
-// or a list of those. It answers exactly what the full YAML reader answers, many times faster, and
+// Reads the plain front matter that nearly every note has: a line for each key, with a text, a number,
+// a list of those or a record of them. It answers exactly what the full YAML reader answers, many times faster, and
 // leaves everything else to that one.
 import type { FrontMatter } from "../common/records";
 
 /**
- * One line: a key or the blanks before a list item, then the value. The value is an unquoted text
+ * One line: its blanks, a key or the mark of a list item, then the value. The value is an unquoted text
  * without a colon or hash, the inside of a quoted text, or something to look at more closely.
  */
 const LINE =
-  /(?:([A-Za-z][\w-]*):|( *)-)(?: +(?:([A-Za-z\u00a1-\ufefe](?:[^:#\n\r]*[^:#\n\r ])?)|"([^"\\\n\r]*)"|([^\n\r]*[^\n\r ])))? *(?:\r?\n|$)/y;
+  /( *)(?:([A-Za-z][\w-]*):|-)(?: +(?:([A-Za-z\u00a1-\ufefe](?:[^:#\n\r]*[^:#\n\r ])?)|"([^"\\\n\r]*)"|([^\n\r]*[^\n\r ])))? *(?:\r?\n|$)/y;
 const INLINE_LIST = /^\[([^[\]{}"'#&*!|>%@`:?]*)\]$/;
-const PLAIN_TEXT = /^[A-Za-z0-9\u00a1-\ufefe](?![^\n]*(?:: |:$| #))/;
+const PLAIN_TEXT = /^(?:[A-Za-z0-9<\u00a1-\ufefe]|-[A-Za-z])(?![^\n]*(?:: |:$| #))/;
 
 const WHOLE_NUMBER = /^[+-]?(0|[1-9]\d*)$/;
 const DECIMAL_NUMBER = /^[+-]?(0|[1-9]\d*)\.\d+$/;
@@ -38,28 +38,40 @@ export function readSimpleFrontMatter(yaml: string): FrontMatter | undefined {
   const result: FrontMatter = {};
   let listKey = "";
   let list: unknown[] | undefined;
-  let listIndent: string | undefined;
+  let record: FrontMatter | undefined;
+  /** Of the list's items or the record's keys. */
+  let innerIndent: string | undefined;
   LINE.lastIndex = 0;
   while (LINE.lastIndex < yaml.length) {
     const line = LINE.exec(yaml);
     if (!line) return undefined;
     // By number, since taking an array apart is slow until the function is compiled.
-    const key = line[1];
-    const indent = line[2];
+    const indent = line[1];
+    const key = line[2];
     const text = line[3];
     const quotedText = line[4];
     const otherText = line[5];
     const value = text !== undefined ? plainValue(text) : (quotedText ?? otherValue(otherText));
     if (value === undefined) return undefined;
-    if (key !== undefined) {
+    if (key !== undefined && indent === "") {
       if (key in result) return undefined;
       result[key] = value;
-      // Only a key without any value can be followed by a list.
+      // Only a key without any value can be followed by a list or a record.
       list = (text ?? quotedText ?? otherText) === undefined ? [] : undefined;
       listKey = key;
+      record = undefined;
+    } else if (key !== undefined) {
+      if (list?.length === 0) {
+        list = undefined;
+        record = {};
+        result[listKey] = record;
+        innerIndent = indent;
+      }
+      if (!record || innerIndent !== indent || key in record) return undefined;
+      record[key] = value;
     } else if (list) {
-      if (list.length === 0) listIndent = indent;
-      if (listIndent !== indent) return undefined;
+      if (list.length === 0) innerIndent = indent;
+      if (innerIndent !== indent) return undefined;
       list.push(value);
       result[listKey] = list;
     } else {
