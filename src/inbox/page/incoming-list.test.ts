@@ -49,6 +49,24 @@ test("entries that can't be deleted are counted, and the list shows them again",
   expect(find("#incomingSelectionStatus").textContent).toBe("0 ausgewählt");
 });
 
+test("an entry that arrives leaves ticks, preview and place as they are", async () => {
+  entries = [
+    { id: "a", title: "A" },
+    { id: "b", title: "B" },
+    { id: "c", title: "C" },
+  ];
+  await renderIncomingDesign4();
+  find('[data-incoming-id="b"]').click();
+  for (const id of ["a", "c"]) find(`[data-incoming-id="${id}"] input`).click();
+  find("#contentScroll").scrollTop = 40;
+  entries = [{ id: "new", title: "Neu" }, ...entries.slice(0, 2)];
+  await renderIncomingDesign4();
+  expect(texts(".is-selected .d4-incoming-card-title")).toEqual(["A"]);
+  expect(find("#d4IncSelectionStatus").textContent).toBe("1 ausgewählt");
+  expect(texts("#d4IncomingPreview h2")).toEqual(["B"]);
+  expect(find("#contentScroll").scrollTop).toBe(40);
+});
+
 test("a slow image never lands beside another entry, and only web addresses are links", async () => {
   entries = [
     { id: "a", type: "image", title: "A", url: "https://www.a.example/x" },

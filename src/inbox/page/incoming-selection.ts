@@ -94,7 +94,6 @@ export function createIncomingSelection(
   const name = t("incomingView.sectionTitle");
   const attributes = { class: look.group, role: "group", "aria-label": name };
   const bar = element("div", { ...attributes, hidden: true }, status, selectAll, clear, remove);
-  update();
   return {
     element: bar,
     addRow(row, checkbox, id) {

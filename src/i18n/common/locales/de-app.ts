@@ -18,7 +18,7 @@ export default {
   },
   titlebar: {
     wikiOf: "Wiki von {name}",
-    wikiSwitchAria: "Wiki wechseln, aktuell: {name}",
+    wikiSwitchAria: "{name}, Wiki wechseln",
   },
   status: {
     notSaved: "Nicht gespeichert",

@@ -19,7 +19,7 @@ export default {
   },
   titlebar: {
     wikiOf: "{name}’s wiki",
-    wikiSwitchAria: "Switch wiki, current: {name}",
+    wikiSwitchAria: "{name}, switch wiki",
   },
   status: {
     notSaved: "Not saved",
