@@ -165,6 +165,8 @@ function onDocumentClick(event: MouseEvent): void {
   const zone = document.querySelector(".search-zone");
   const searchParts = [zone, els.searchDropdown, els.searchFilterPanel];
   if (searchParts.some((part) => part && path.includes(part))) return;
+  // The choices of the panel's fields open above the page.
+  if (path.some((part) => part instanceof Element && part.matches(".drop-down"))) return;
   closeSearchDropdown();
   if (searchBox.filterPanelOpen) closeFilterPanel();
 }
