@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { getSearchDocuments } from "../../src/wiki/main/search-documents";
+import { loadNotes } from "../../src/wiki/main/wiki-listing";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { makeBenchWiki } from "./make-wiki.mjs";
 import { measurePlugins } from "./measure-plugins";
@@ -18,7 +19,7 @@ const [given] = process.argv.slice(2);
 try {
   if (given) cpSync(given, wiki, { recursive: true });
   else makeBenchWiki(wiki, NOTES);
-  listing();
+  await listing();
   await measureWindows(join(folder, "small"), join(folder, "large"));
   await measurePlugins(join(folder, "plugins"));
 } finally {
@@ -26,30 +27,34 @@ try {
 }
 process.exit(0);
 
-function listing(): void {
-  const merelyRead = () => {
+async function listing(): Promise<void> {
+  const merelyRead = async () => {
     for (const file of readdirSync(wiki, { recursive: true, encoding: "utf8" })) {
       if (file.endsWith(".md")) readFileSync(join(wiki, file), "utf8");
     }
   };
-  merelyRead();
-  const reading = median(5, merelyRead);
-  const list = () => {
-    listProjectTree(wiki);
-    getSearchDocuments(wiki);
+  await merelyRead();
+  const reading = await median(5, merelyRead);
+  // As a window does: the files are compared once, for the tree and the texts.
+  const list = async () => {
+    const since = await loadNotes(wiki);
+    listProjectTree(wiki, since);
+    getSearchDocuments(wiki, since);
   };
-  const cold = time(list);
-  const warm = median(5, list);
+  const cold = await time(list);
+  const warm = await median(5, list);
   report("Erstes Auflisten gegen bloßes Lesen derselben Dateien", cold / reading, 3);
   report("Weiteres Auflisten gegen bloßes Lesen derselben Dateien", warm / reading, 1);
 }
 
-function time(work: () => unknown): number {
+async function time(work: () => Promise<void>): Promise<number> {
   const started = performance.now();
-  work();
+  await work();
   return performance.now() - started;
 }
 
-function median(times: number, work: () => unknown): number {
-  return middle(Array.from({ length: times }, () => time(work)));
+async function median(times: number, work: () => Promise<void>): Promise<number> {
+  const measured: number[] = [];
+  while (measured.length < times) measured.push(await time(work));
+  return middle(measured);
 }
