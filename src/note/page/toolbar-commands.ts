@@ -57,8 +57,8 @@ export interface ToolbarCommand {
   /** So do the keys, where there are any. */
   keys?: string;
   opens?: "menu" | "dialog";
-  /** In a narrow bar it stands in the menu at the end: the second kind last. */
-  rare?: 1 | 2;
+  /** In a narrow bar it stands in the menu at the end: the higher the number, the longer it stays. */
+  rare?: 1 | 2 | 3;
   run: (button: HTMLButtonElement) => void;
 }
 
@@ -189,6 +189,7 @@ export const WRITING: ToolbarGroup[] = [
         id: "btnInsertImage",
         icon: Image,
         name: "editor.insertImage",
+        rare: 3,
         run: pickImageFilesForNote,
       },
       {
@@ -246,6 +247,7 @@ export const DOCUMENT: ToolbarCommand[] = [
     id: "btnFindReplace",
     icon: TextSearch,
     name: "editor.findReplace",
+    rare: 3,
     keys: "Mod+F",
     run: openDocumentSearch,
   },
