@@ -27,8 +27,8 @@ let focusRefreshInFlight = false;
 export async function refreshAll(): Promise<void> {
   bumpTextsRevision();
   const tree = getTree();
-  const endWaiting = isInitialLoad ? showCategoriesSoon() : () => {};
-  setTree(await tree.finally(endWaiting));
+  if (isInitialLoad) showCategoriesDuring(tree);
+  setTree(await tree);
   // The back end prepares the search while the page draws.
   void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
   collapseInitialGroups();
@@ -40,10 +40,12 @@ export async function refreshAll(): Promise<void> {
 
 /**
  * On a busy machine a large wiki is read for seconds. Its categories then stand there at once, and the
- * page says what it waits for. Answers what ends that.
+ * page says what it waits for.
  */
-function showCategoriesSoon(): () => void {
+function showCategoriesDuring(loading: Promise<unknown>): void {
   const { navTree, contentScroll, globalStatusReady } = els;
+  const text = element("p", { class: "empty-state-body" }, t("statusbar.reading"));
+  const hint = element("div", { class: "empty-state", role: "status" }, text);
   let isWaiting = true;
   const timer = setTimeout(async () => {
     const categories = await getCategories().catch(() => []);
@@ -54,15 +56,19 @@ function showCategoriesSoon(): () => void {
     features.navigation.renderNavTree();
     globalStatusReady.textContent = t("statusbar.reading");
     // The user may have gone to a page already.
-    if (contentScroll.childElementCount > 0) return;
-    const text = element("p", { class: "empty-state-body" }, t("statusbar.reading"));
-    contentScroll.replaceChildren(element("div", { class: "empty-state", role: "status" }, text));
+    if (contentScroll.childElementCount === 0) contentScroll.append(hint);
   }, READING_HINT_DELAY);
-  return () => {
+  const end = () => {
     isWaiting = false;
     clearTimeout(timer);
     navTree.removeAttribute("aria-busy");
   };
+  // The page that is drawn next takes the place of the hint.
+  loading.then(end, () => {
+    end();
+    hint.remove();
+    globalStatusReady.textContent = t("statusbar.ready");
+  });
 }
 
 function collapseInitialGroups(): void {
