@@ -13,6 +13,7 @@ const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag"];
 type FindPlace = () => HTMLElement | null | undefined;
 
 let drawnHash: string | null = null;
+let drawnPage: HTMLElement | null = null;
 
 /** Where lists are to be scrolled to that a waiting page doesn't have yet. */
 let unreached = new Map<string, number>();
@@ -24,10 +25,12 @@ let placeOfDisabled: FindPlace | null = null;
 export function replaceContent(page: HTMLElement, fill = () => {}): void {
   const findFocused = focusedPlace() ?? (focusedElement() ? null : placeOfDisabled);
   placeOfDisabled = null;
-  const isSamePage = drawnHash === renderedHash;
+  // A note may have been shown in between.
+  const isSamePage = drawnHash === renderedHash && drawnPage?.isConnected === true;
   if (!isSamePage) unreached = new Map(leftPlace(renderedHash));
   for (const [id, offset] of isSamePage ? scrolledLists() : []) unreached.set(id, offset);
   drawnHash = renderedHash;
+  drawnPage = page;
   els.contentScroll.replaceChildren(page);
   fill();
   for (const [id, offset] of unreached) {
