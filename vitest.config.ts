@@ -3,7 +3,7 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   test: {
     include: ["src/**/*.test.ts"],
-    setupFiles: ["tests/patience.ts", "src/frame/page/test-features.ts"],
+    setupFiles: ["tests/patience.ts", "tests/page-timers.ts", "src/frame/page/test-features.ts"],
     testTimeout: 60_000,
   },
 });

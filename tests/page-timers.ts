@@ -1,0 +1,16 @@
+// A page that is gone runs nothing any more. Here its timers would go on and find no document.
+import { afterAll } from "vitest";
+
+if (typeof document !== "undefined") {
+  const started = new Set<NodeJS.Timeout>();
+  const start = globalThis.setTimeout;
+  const startAndNote = (...args: Parameters<typeof start>) => {
+    const timer = start(...args);
+    started.add(timer);
+    return timer;
+  };
+  globalThis.setTimeout = Object.assign(startAndNote, start) as typeof start;
+  afterAll(() => {
+    for (const timer of started) clearTimeout(timer);
+  });
+}
