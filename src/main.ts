@@ -20,7 +20,7 @@ import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
-import { prepareSearch, searchRequests } from "./search/main/search-requests";
+import { searchRequests } from "./search/main/search-requests";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
 import { startBackgroundTimers } from "./shell/main/background-timers";
@@ -195,7 +195,6 @@ function startFeatures(
       ...filesystemRequests({
         requireOpenWiki: () => requireOpenWiki(shell.currentProject),
         onProjectConfigLoaded,
-        onTreeListed: prepareSearch,
         runExclusiveSyncMutation,
         openFolder: (path) => shell.desktop.openPath(path),
       }),

@@ -42,14 +42,9 @@ async function follow(projectPath: string, revision: number): Promise<{ applied:
   return (await applying).result;
 }
 
-/** Begins to read a wiki that was opened, while its page still draws. */
-export function prepareSearch(projectPath: string): void {
+async function ready(projectPath: string): Promise<void> {
   // Whoever searches learns of the failure.
   if (followed?.projectPath !== projectPath) follow(projectPath, 0).catch(() => {});
-}
-
-async function ready(projectPath: string): Promise<void> {
-  prepareSearch(projectPath);
   await followed?.isReady;
 }
 

@@ -71,8 +71,6 @@ export interface FilesystemRequestOptions {
   requireOpenWiki: () => string;
   /** Told of every configuration of the open wiki that was read or written here. */
   onProjectConfigLoaded?: ProjectConfigListener;
-  /** Told when a page has got the tree, so that what it asks for next can begin. */
-  onTreeListed?: (projectPath: string) => void;
   /** Held around every change of many notes. */
   runExclusiveSyncMutation: <T>(operation: () => Promise<T>) => Promise<T>;
   /** In the desktop's file manager. */
@@ -101,7 +99,6 @@ function relocating<Values extends unknown[], Value>(
 export function filesystemRequests({
   requireOpenWiki,
   onProjectConfigLoaded,
-  onTreeListed,
   runExclusiveSyncMutation,
   openFolder,
 }: FilesystemRequestOptions): AnswersTo<`fs:${string}`> {
@@ -158,8 +155,6 @@ export function filesystemRequests({
         const tree = listProjectTree(projectPath, since);
         const config = requireProjectConfig(projectPath);
         onProjectConfigLoaded?.(projectPath, config);
-        // The answer goes first.
-        if (onTreeListed) setImmediate(onTreeListed, projectPath);
         return arrangeTree(tree, config);
       }),
     ),
