@@ -67,11 +67,11 @@ export type PluginSettingField = SettingBase &
 export type SettingValue = boolean | string | number;
 export type SettingValues = Record<string, SettingValue>;
 
-export interface PluginManifest {
+/** What a plugin says of itself. */
+interface PluginDescription {
   id: string;
   name: string;
   version: string;
-  apiVersion: 1;
   description: string;
   author: string;
   minAppVersion: string | null;
@@ -80,6 +80,10 @@ export interface PluginManifest {
   repository: string;
   dependencies: Record<string, string>;
   capabilities: string[];
+}
+
+export interface PluginManifest extends PluginDescription {
+  apiVersion: 1;
   permissions: string[];
   commands: CommandContribution[];
   settings: PluginSettingField[];
@@ -110,18 +114,7 @@ export interface PluginGrantState {
   granted: string[];
 }
 
-export interface PluginListEntry {
-  id: string;
-  name: string;
-  version: string;
-  description: string;
-  author: string;
-  minAppVersion: string | null;
-  maxAppVersion: string | null;
-  license: string;
-  repository: string;
-  dependencies: Record<string, string>;
-  capabilities: string[];
+export interface PluginListEntry extends PluginDescription {
   hasLanguages: boolean;
   hasDesigns: boolean;
   permissions: PermissionInfo[];
