@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
-import { tMain } from "../../i18n/main/i18n-main";
+import { type MainMessageKey, tMain } from "../../i18n/main/i18n-main";
 import { readZipDirectory, type ZipEntry } from "../../wiki/main/zip-directory";
 import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
 import type { PluginInstallResult, PluginManifest } from "../common/records";
@@ -196,7 +196,11 @@ interface ArchiveFile {
 
 function listArchiveFiles(entries: readonly ZipEntry[]): ArchiveFile[] {
   const files = new Map<string, ZipEntry>();
-  let total = 0;
+  const checkLimits = limitFiles({
+    fileTooBig: "err.inst.fileTooBig",
+    allTooBig: "err.inst.unpackedTooBig",
+    tooMany: "err.inst.tooManyFiles",
+  });
   for (const entry of entries) {
     const name = sanitizeEntryName(entry.name);
     const quoted = { name: JSON.stringify(name) };
@@ -207,17 +211,7 @@ function listArchiveFiles(entries: readonly ZipEntry[]): ArchiveFile[] {
     if (entry.isFolder || name === "" || isJunk(name)) continue;
     if (entry.packing === "unknown") throw new InstallError(tMain("err.inst.encrypted"));
     if (files.has(name)) throw new InstallError(tMain("err.inst.duplicate", quoted));
-    if (entry.size > MAX_SINGLE_FILE_BYTES) {
-      const mb = MAX_SINGLE_FILE_BYTES / MB;
-      throw new InstallError(tMain("err.inst.fileTooBig", { ...quoted, mb }));
-    }
-    total += entry.size;
-    if (total > MAX_UNCOMPRESSED_BYTES) {
-      throw new InstallError(tMain("err.inst.unpackedTooBig", { mb: MAX_UNCOMPRESSED_BYTES / MB }));
-    }
-    if (files.size === MAX_FILE_COUNT) {
-      throw new InstallError(tMain("err.inst.tooManyFiles", { count: MAX_FILE_COUNT }));
-    }
+    checkLimits(name, entry.size);
     files.set(name, entry);
   }
   const names = [...files.keys()];
@@ -268,10 +262,34 @@ function openFolder(folder: string): Source {
   };
 }
 
+/** To be asked about one file after the other; raises the text for the first limit that is passed. */
+function limitFiles(texts: Record<"fileTooBig" | "allTooBig" | "tooMany", MainMessageKey>) {
+  let total = 0;
+  let count = 0;
+  return (name: string, size: number): void => {
+    if (size > MAX_SINGLE_FILE_BYTES) {
+      const mb = MAX_SINGLE_FILE_BYTES / MB;
+      throw new InstallError(tMain(texts.fileTooBig, { name: JSON.stringify(name), mb }));
+    }
+    total += size;
+    if (total > MAX_UNCOMPRESSED_BYTES) {
+      throw new InstallError(tMain(texts.allTooBig, { mb: MAX_UNCOMPRESSED_BYTES / MB }));
+    }
+    count += 1;
+    if (count > MAX_FILE_COUNT) {
+      throw new InstallError(tMain(texts.tooMany, { count: MAX_FILE_COUNT }));
+    }
+  };
+}
+
 /** Names and sizes. */
 function listFolderFiles(folder: string): Map<string, number> {
   const files = new Map<string, number>();
-  let total = 0;
+  const checkLimits = limitFiles({
+    fileTooBig: "err.inst.folderFileTooBig",
+    allTooBig: "err.inst.folderTooBig",
+    tooMany: "err.inst.folderTooManyFiles",
+  });
   const list = (inside: string) => {
     for (const entry of readdirSync(join(folder, inside))) {
       const name = inside ? `${inside}/${entry}` : entry;
@@ -280,17 +298,7 @@ function listFolderFiles(folder: string): Map<string, number> {
       if (status.isSymbolicLink()) throw new InstallError(tMain("err.inst.folderSymlink", quoted));
       if (status.isDirectory()) list(name);
       if (!status.isFile() || isJunk(name)) continue;
-      if (status.size > MAX_SINGLE_FILE_BYTES) {
-        const mb = MAX_SINGLE_FILE_BYTES / MB;
-        throw new InstallError(tMain("err.inst.folderFileTooBig", { ...quoted, mb }));
-      }
-      total += status.size;
-      if (total > MAX_UNCOMPRESSED_BYTES) {
-        throw new InstallError(tMain("err.inst.folderTooBig", { mb: MAX_UNCOMPRESSED_BYTES / MB }));
-      }
-      if (files.size === MAX_FILE_COUNT) {
-        throw new InstallError(tMain("err.inst.folderTooManyFiles", { count: MAX_FILE_COUNT }));
-      }
+      checkLimits(name, status.size);
       files.set(name, status.size);
     }
   };
