@@ -135,7 +135,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     async wait(check, what) {
       const end = Date.now() + PATIENCE;
       for (;;) {
-        const result = await Promise.resolve(check()).catch(notYet);
+        const result = await Promise.resolve().then(check).catch(notYet);
         if (result) return result;
         if (Date.now() > end) throw new Error(`Never happened: ${what}`);
         await delay(50);
@@ -204,6 +204,8 @@ function notYet(error: unknown): undefined {
     error instanceof StaleElementReferenceError ||
     error instanceof ElementNotInteractableError ||
     error instanceof ElementClickInterceptedError ||
+    // A note that is still being written for the first time.
+    (error as NodeJS.ErrnoException).code === "ENOENT" ||
     // A script that ran while the page was loaded anew.
     String(error).includes("Could not parse script result");
   if (!passing) throw error;
