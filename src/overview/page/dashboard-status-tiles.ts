@@ -1,10 +1,10 @@
 // The state of the backups and of the open tasks, beside the figures of whichever start page is shown.
 // The tiles come when their data does and hold nothing up.
 
+import type { BackupStatus } from "../../backup/common/channels";
 import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
-import type { BackupStatus } from "../../frame/page/features";
 import { compactRelativeTime } from "../../frame/page/format";
 import { runCommand } from "../../frame/page/menus/commands";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
@@ -83,7 +83,8 @@ function showTile(key: TileKey): void {
   else statusTileElement(key)?.remove();
 }
 
-function backupTile({ consecutiveFailures = 0, lastSuccessAt }: BackupStatus): DashboardStatusTile {
+function backupTile(status: BackupStatus): DashboardStatusTile {
+  const { consecutiveFailures, lastSuccessAt, isFolderMissing } = status;
   const tile = {
     key: "backup",
     title: t("home.backupTileTitle"),
@@ -92,7 +93,11 @@ function backupTile({ consecutiveFailures = 0, lastSuccessAt }: BackupStatus): D
   if (consecutiveFailures >= FAILURES_BEFORE_WARNING) {
     return { ...tile, value: "!", sub: t("home.backupTileFailed"), tone: "warn" };
   }
-  if (!lastSuccessAt) return { ...tile, value: "–", sub: t("home.backupTileNone"), tone: "muted" };
+  if (!lastSuccessAt) {
+    // Nobody knows what lies in a folder that is away.
+    const sub = t(isFolderMissing ? "home.backupTileFolderMissing" : "home.backupTileNone");
+    return { ...tile, value: "–", sub, tone: "muted" };
+  }
   const sub = t("home.backupTileOk", { when: compactRelativeTime(lastSuccessAt) });
   return { ...tile, value: "✓", sub, tone: "ok" };
 }

@@ -137,8 +137,10 @@ function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): st
 /** Trouble comes before good news, and what has just happened before what the status remembers. */
 function messageOf(status: BackupStatus, { feedback }: BackupUiState) {
   if (feedback && feedback.type !== "success") return { message: feedback.message, isError: true };
-  const { lastErrorAt, lastErrorUserMessage, lastErrorMessage } = status;
-  if (lastErrorAt) {
+  const { lastErrorAt, lastErrorCode, lastErrorUserMessage, lastErrorMessage } = status;
+  // The state above says it already.
+  const isSaid = status.isFolderMissing && lastErrorCode === "BACKUP_PATH_UNAVAILABLE";
+  if (lastErrorAt && !isSaid) {
     const reason = lastErrorUserMessage || lastErrorMessage || t("settingsWin.backup.lastFailed");
     return { message: `${reason} (${formatRelative(lastErrorAt)})`, isError: true };
   }

@@ -603,6 +603,7 @@ export default {
     backupTileTitle: "Backup",
     backupTileOk: "Gesichert {when}",
     backupTileNone: "Noch kein Backup",
+    backupTileFolderMissing: "Backup-Ordner fehlt",
     backupTileFailed: "Letztes Backup fehlgeschlagen",
     tasksTileTitle: "Offene Aufgaben",
     tasksTileOverdue: "{count} überfällig",

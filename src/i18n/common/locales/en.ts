@@ -602,6 +602,7 @@ export default {
     backupTileTitle: "Backup",
     backupTileOk: "Backed up {when}",
     backupTileNone: "No backup yet",
+    backupTileFolderMissing: "Backup folder missing",
     backupTileFailed: "Last backup failed",
     tasksTileTitle: "Open tasks",
     tasksTileOverdue: "{count} overdue",
