@@ -36,6 +36,13 @@ export function emptyState(icon: string, title: MessageKey | null, body?: Messag
   return area;
 }
 
+/** Stands below a list with a filter, and shows when nothing in the list matches. */
+export function noMatchLine(): HTMLElement {
+  const line = element("p", { class: "home-sub", role: "status", hidden: true });
+  line.textContent = t("dialog.noneFound");
+  return line;
+}
+
 /** The button starts the flow of the sidebar's button for new notes. */
 export function emptyWiki(): HTMLElement {
   const area = emptyState(

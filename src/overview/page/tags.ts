@@ -26,7 +26,7 @@ import {
 import { excerptOf, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
 import { buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
-import { elementsOf, emptyState, messageHtml } from "./page-parts";
+import { elementsOf, emptyState, messageHtml, noMatchLine } from "./page-parts";
 import { replaceContent } from "./replace-content";
 import { type TagActionsLook, tagActions } from "./tag-actions";
 
@@ -167,8 +167,7 @@ function fillTagCloud(
   const chip = (tag: TagCount) => buildChip(tag, look, tag.name === activeTag);
   fillGrowingList(cloudEl, tags, chip, scroller);
   const field = document.querySelector<HTMLInputElement>("#tagOverviewFilter");
-  const none = element("p", { class: "home-sub", role: "status", hidden: true });
-  none.textContent = t("dialog.noneFound");
+  const none = noMatchLine();
   cloudEl.after(none);
   field?.addEventListener("input", () => {
     const sought = field.value.trim().toLocaleLowerCase("de");

@@ -9,7 +9,7 @@ import { FIRST_PORTION, fillLongList } from "../../frame/page/long-list";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
-import { messageHtml } from "./page-parts";
+import { messageHtml, noMatchLine } from "./page-parts";
 import { whileDisabled } from "./replace-content";
 
 /** Classes and markup in which the designs differ. */
@@ -53,8 +53,12 @@ export function fillTrashList({
     for (const [name, row] of rows) boxIn(row).checked = ticked.has(name);
     showCount(ticked.size, seen.length);
   };
+  const none = noMatchLine();
+  listEl.after(none);
   const showOnly = (found: readonly TrashListItem[]) => {
     seen = found;
+    listEl.hidden = found.length === 0;
+    none.hidden = found.length > 0;
     const names = new Set(found.map(nameOf));
     for (const [name, row] of rows) row.hidden = !names.has(name);
     if (entries.length > FIRST_PORTION) {

@@ -60,6 +60,9 @@ beforeEach(() => {
 
 test.each(["classic", "design2", "design4"])("%s deletes only what can be seen", async (design) => {
   await showTrash(NINE, design);
+  filter("Pflaume");
+  expect(find("#trashList ~ [role=status]:not([hidden])").textContent).toBe("Nichts passt dazu.");
+  filter("");
   boxOf("Apfel").click();
   boxOf("Mango").click();
   expect(find("#trashSelectCount").textContent).toBe("2 ausgewählt");
