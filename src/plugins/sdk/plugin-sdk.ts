@@ -1,5 +1,6 @@
 // The plugin's side of its conversation with the application, served to every page of a plugin. It
 // leaves one thing behind: the frozen object `VrelkaPlugin`.
+import { wireDropDowns } from "../../frame/page/menus/drop-down";
 
 type Handler = (payload: unknown) => unknown;
 type Bag = Record<string, unknown>;
@@ -219,7 +220,14 @@ function logFailure(failure: unknown): void {
 window.addEventListener("error", ({ message }) => logFailure(message));
 
 // The page's own scripts have run by then, so their handlers hear the first event.
-window.addEventListener("load", () => post({ type: "ready" }), { once: true });
+window.addEventListener("load", start, { once: true });
+
+function start(): void {
+  // Only the application's sheet has the look of its lists; other pages keep those of the engine.
+  const style = getComputedStyle(document.documentElement);
+  if (style.getPropertyValue("--vk-faint")) wireDropDowns();
+  post({ type: "ready" });
+}
 
 const api = {
   invoke,

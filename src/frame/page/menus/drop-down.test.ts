@@ -2,8 +2,7 @@
 import { expect, it } from "vitest";
 import { wireDropDowns } from "./drop-down";
 
-it("keys open a field's list, reach an entry by its letter and choose it", async () => {
-  Element.prototype.getClientRects = () => [{}] as unknown as DOMRectList;
+it("keys open a field's list, reach an entry by its letter and choose it", () => {
   document.body.innerHTML =
     "<select><option>Alle<option>Haus<option>Hof &amp; Garten<option>Zaun</select>";
   const field = document.querySelector("select") as HTMLSelectElement;
@@ -21,9 +20,7 @@ it("keys open a field's list, reach an entry by its letter and choose it", async
   expect(document.activeElement?.textContent).toBe("Haus");
   press("h");
   press("Enter");
-  await Promise.resolve();
-  expect(document.querySelector("[role=menu]")).toBeNull();
+  expect(document.querySelector("[role=listbox]")).toBeNull();
   expect(document.activeElement).toBe(field);
-  await new Promise((resolve) => setTimeout(resolve));
   expect(changes).toEqual(["Hof & Garten"]);
 });

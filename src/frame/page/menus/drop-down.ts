@@ -1,62 +1,108 @@
-// Fields with a list of choices open a menu of the page: the engine's own list ignores the theme.
-// The field stays a `select`, with its value, its events and its name.
-import { escapeHtml } from "../../../basics/common/escape-html";
-import { focusContextMenuItem, getContextMenuItems } from "./context-menu";
-import { chooseFromMenu } from "./menu-button";
+// Fields with choices open a list of the page: the engine's own ignores the theme. The field stays a
+// `select`, with its value, its events and its name. Plugin pages get the same list from their SDK, so
+// this needs nothing but the document.
+import { element } from "../element";
+import { positionHtmlContextMenu } from "./menu-position";
 
 const OPENING_KEYS = ["ArrowDown", "ArrowUp", " "];
 
 /** Called once: serves every such field that the page ever gets. */
 export function wireDropDowns(): void {
+  let openField: HTMLSelectElement | null = null;
+  let close = () => {};
+  const open = (field: HTMLSelectElement) => {
+    close();
+    openField = field;
+    close = openList(field, () => {
+      openField = null;
+    });
+  };
   document.addEventListener("mousedown", (event) => {
     const field = fieldAt(event.target);
     // Only a real press opens the engine's list.
-    if (!field || event.button !== 0 || !event.isTrusted) return;
+    if (!field || event.button !== 0 || !event.isTrusted || event.defaultPrevented) return;
     event.preventDefault();
+    if (field === openField) return close();
     field.focus({ preventScroll: true });
-    void openList(field);
+    open(field);
   });
   document.addEventListener("keydown", (event) => {
     const field = fieldAt(event.target);
-    if (!field || !OPENING_KEYS.includes(event.key) || event.ctrlKey || event.metaKey) return;
+    if (!field || !OPENING_KEYS.includes(event.key) || event.defaultPrevented) return;
+    if (event.ctrlKey || event.metaKey) return;
     event.preventDefault();
-    void openList(field);
+    open(field);
   });
 }
 
-async function openList(field: HTMLSelectElement): Promise<void> {
-  const choice = chooseFromMenu(field, {
-    label: nameOf(field),
-    className: "context-menu drop-down",
-    html: [...field.options].map(entryMarkup).join(""),
-  });
-  const menu = document.querySelector<HTMLElement>(".drop-down");
-  const chosen = menu && getContextMenuItems(menu)[field.selectedIndex];
-  if (menu) menu.style.minWidth = `${field.offsetWidth}px`;
-  if (chosen) focusContextMenuItem(chosen, { byKey: false });
-  menu?.addEventListener("keydown", ({ key }) => goToLetter(menu, key));
-
-  const index = Number((await choice)?.index ?? field.selectedIndex);
-  if (index === field.selectedIndex) return;
-  field.selectedIndex = index;
-  for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
-}
-
-function entryMarkup(option: HTMLOptionElement): string {
-  const look = option.selected ? ' class="is-chosen" aria-current="true"' : "";
-  const state = option.disabled ? " disabled" : "";
-  return `<button type="button" data-index="${option.index}"${look}${state}>${escapeHtml(option.text)}</button>`;
-}
-
-/** The next entry that begins with the letter. */
-function goToLetter(menu: HTMLElement, key: string): void {
-  if (key.length !== 1 || key === " ") return;
-  const items = getContextMenuItems(menu);
-  const after = items.indexOf(document.activeElement as HTMLElement) + 1;
-  const next = [...items.slice(after), ...items.slice(0, after)].find((item) =>
-    item.textContent?.trim().toLowerCase().startsWith(key.toLowerCase()),
+/** Answers what closes the list. */
+function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
+  const entries = [...field.options].map(entryOf);
+  const list = element(
+    "div",
+    { class: "context-menu drop-down", role: "listbox", tabindex: -1, "aria-label": nameOf(field) },
+    ...entries,
   );
-  if (next) focusContextMenuItem(next);
+  document.body.append(list);
+  list.style.minWidth = `${field.offsetWidth}px`;
+  positionHtmlContextMenu(list, { anchorEl: field });
+  field.setAttribute("aria-expanded", "true");
+
+  const close = () => {
+    if (!list.isConnected) return;
+    const hadFocus = list.contains(document.activeElement);
+    field.removeAttribute("aria-expanded");
+    onClosed();
+    list.remove();
+    if (hadFocus) field.focus({ preventScroll: true });
+  };
+  const choose = (entry: Element | null) => {
+    const index = entries.findIndex((one) => one === entry && !one.disabled);
+    if (index < 0) return;
+    close();
+    if (index === field.selectedIndex) return;
+    field.selectedIndex = index;
+    for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+  };
+  list.addEventListener("click", ({ target }) => choose((target as Element).closest("button")));
+  list.addEventListener("focusout", ({ relatedTarget }) => {
+    if (!list.contains(relatedTarget as Node | null)) close();
+  });
+  list.addEventListener("keydown", (event) => {
+    // The page has keys of its own, which are not meant here.
+    event.stopPropagation();
+    event.preventDefault();
+    if (["Escape", "Tab"].includes(event.key)) close();
+    else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
+    else entryFor(event.key, entries)?.focus({ focusVisible: true });
+  });
+  (entries[field.selectedIndex] ?? list).focus();
+  return close;
+}
+
+function entryOf(option: HTMLOptionElement): HTMLButtonElement {
+  const attributes = {
+    type: "button",
+    role: "option",
+    tabindex: -1,
+    class: option.selected && "is-chosen",
+    "aria-selected": String(option.selected),
+    disabled: option.disabled,
+    hidden: option.hidden,
+  };
+  return element("button", attributes, option.text);
+}
+
+/** Where a key leads: a letter to the next entry that begins with it. */
+function entryFor(key: string, entries: HTMLElement[]): HTMLElement | undefined {
+  const usable = entries.filter((entry) => !entry.matches(":disabled, [hidden]"));
+  const at = usable.indexOf(document.activeElement as HTMLElement);
+  const step = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[key];
+  if (step !== undefined) return usable.at(step % usable.length);
+  if (key.length > 1) return undefined;
+  const isSought = (entry: HTMLElement) =>
+    entry.textContent.trim().toLowerCase().startsWith(key.toLowerCase());
+  return [...usable.slice(at + 1), ...usable.slice(0, at + 1)].find(isSought);
 }
 
 function nameOf(field: HTMLSelectElement): string {
