@@ -171,3 +171,29 @@ test("selected text becomes the text of a link, and the editor's menu moves it",
   );
   expect(await savedText()).toBe("[[Tulpen|Neben]] den Tulpen.\n");
 });
+
+test("a narrow note keeps its rare tools in a menu, for the mouse and for keys", async () => {
+  const { click, driver, find, wait } = application;
+  await driver.manage().window().setRect({ width: 960, height: 700 });
+  const isHidden = "return getComputedStyle(document.querySelector('[data-fmt=quote]')).visibility";
+  await wait(async () => (await run(isHidden)) === "hidden", "quotes have no button");
+  const entry = "//*[@class='context-menu']/button[contains(.,'Zitat')]";
+  await click(".toolbar-more");
+  await wait(
+    () =>
+      driver
+        .findElement({ xpath: entry })
+        .click()
+        .then(() => true),
+    "the entry",
+  );
+  expect(await savedText()).toBe("> Neben den Tulpen.\n");
+
+  await run("document.querySelector('#editorToolbar button').focus()");
+  await press(Key.END, Key.ENTER);
+  await find(".context-menu > :focus");
+  const isReached = "return /Zitat/.test(document.activeElement.textContent)";
+  while (!(await run(isReached))) await press(Key.ARROW_DOWN);
+  await press(Key.ENTER);
+  expect(await savedText()).toBe("Neben den Tulpen.\n");
+});

@@ -51,3 +51,19 @@ test("an opened list of many notes can be scrolled to its end", async () => {
     "return document.getElementById('allList').lastElementChild.querySelector('.dr-title')?.textContent";
   await wait(async () => (await run(last)) === `Notiz ${NOTES - 1}`, "the last note is there");
 });
+
+test("whoever opens a note far down in knowledge care and comes back goes on there", async () => {
+  const { click, find, wait } = application;
+  await click("#knowledgeCareLink");
+  const row = "#notesWithoutTagsList .dashboard-row[data-relpath='Haus/Garten/200.md']";
+  await find("#notesWithoutTagsList .dashboard-row");
+  const top = () =>
+    run<number>(`return document.querySelector("${row}")?.getBoundingClientRect().top`);
+  const height = "document.querySelector('#notesWithoutTagsList .dashboard-row').offsetHeight";
+  await run(`document.getElementById("contentScroll").scrollTop = 200 * ${height}`);
+  const place = await wait(top, "the row is there");
+  await click(row);
+  await find(".cm-content");
+  await click("#knowledgeCareLink");
+  await wait(async () => Math.abs((await top()) - place) < 2, "it stands where it stood");
+});

@@ -1,0 +1,45 @@
+// The desktop's "large text" enlarges the pages, but not their windows.
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { type Application, startApplication } from "./application";
+
+const SCALE = 1.5;
+/** Buttons that can't be pressed because they lie outside their window. */
+const OUTSIDE = `
+return [...document.querySelectorAll(arguments[0])].filter((button) => {
+  const { left, top, right, bottom } = button.getBoundingClientRect();
+  return left < 0 || top < 0 || right > innerWidth || bottom > innerHeight;
+}).map((button) => button.id || button.textContent);`;
+
+let application: Application;
+
+afterEach(() => application.stop());
+
+test("with large text the window's buttons and those of message boxes stay in their windows", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "vrelka-test-"));
+  const settings = join(folder, "config/gtk-3.0");
+  mkdirSync(settings, { recursive: true });
+  writeFileSync(join(settings, "settings.ini"), `[Settings]\ngtk-xft-dpi=${96 * 1024 * SCALE}\n`);
+  application = await startApplication({
+    folder,
+    notes: { "Haus/Garten/Rosen.md": "Rosen\n" },
+    environment: { GDK_DPI_SCALE: String(SCALE) },
+  });
+  const { click, driver, find, wait } = application;
+  await find(".nav-top");
+  await driver.manage().window().setRect({ width: 960, height: 700 });
+  await wait(() => driver.executeScript(`return innerWidth === ${960 / SCALE}`), "it is narrow");
+  expect(await driver.executeScript(OUTSIDE, "[data-window-button]")).toEqual([]);
+
+  const main = await driver.getWindowHandle();
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-plugins");
+  await click("#stPluginSwitch-export-text");
+  const others = async () => (await driver.getAllWindowHandles()).filter((one) => one !== main);
+  await driver.switchTo().window(await wait(async () => (await others())[0], "the question"));
+  await find("button.primary:enabled");
+  const isInside = async () => (await driver.executeScript<[]>(OUTSIDE, "button")).length === 0;
+  await wait(isInside, "all its buttons are in the window");
+});
