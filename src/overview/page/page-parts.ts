@@ -38,7 +38,7 @@ export function emptyState(icon: string, title: MessageKey | null, body?: Messag
 
 /** Stands below a list with a filter, and shows when nothing in the list matches. */
 export function noMatchLine(): HTMLElement {
-  const line = element("p", { class: "home-sub", role: "status", hidden: true });
+  const line = element("p", { class: "no-match", role: "status", hidden: true });
   line.textContent = t("dialog.noneFound");
   return line;
 }
