@@ -85,10 +85,12 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await noteHolds(TAXES, "- [x] Belege suchen 📅 2020-03-01\n");
 
   await click("#list");
-  await click('#tag option[value="draußen"]');
+  await click("#tag");
+  await click(".drop-down > :last-child");
   const shown = () => driver.executeScript("return document.querySelectorAll('#tasks li').length");
   await wait(async () => (await shown()) === 1, "only tasks of notes with the tag are shown");
-  await click('#tag option[value=""]');
+  await click("#tag");
+  await click(".drop-down > :first-child");
   await (await find(await taskNamed("Rosen schneiden"))).sendKeys("d");
   await press(Key.PAGE_DOWN, Key.ENTER);
   await noteHolds(GARDEN, "- [ ] Rosen schneiden 📅 2020-03-01\n");

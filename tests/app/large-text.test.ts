@@ -27,16 +27,18 @@ test("with large text the window's buttons and those of message boxes stay in th
     notes: { "Haus/Garten/Rosen.md": "Rosen\n" },
     environment: { GDK_DPI_SCALE: String(SCALE) },
   });
-  const { click, driver, find, wait } = application;
+  const { driver, find, wait } = application;
   await find(".nav-top");
   await driver.manage().window().setRect({ width: 960, height: 700 });
   await wait(() => driver.executeScript(`return innerWidth === ${960 / SCALE}`), "it is narrow");
   expect(await driver.executeScript(OUTSIDE, "[data-window-button]")).toEqual([]);
 
   const main = await driver.getWindowHandle();
-  await click("#titlebarSettingsBtn");
-  await click("#vksTab-plugins");
-  await click("#stPluginSwitch-export-text");
+  // The driver's clicks miss what is enlarged.
+  for (const id of ["titlebarSettingsBtn", "vksTab-plugins", "stPluginSwitch-export-text"]) {
+    await find(`#${id}`);
+    await driver.executeScript(`document.getElementById("${id}").click()`);
+  }
   const others = async () => (await driver.getAllWindowHandles()).filter((one) => one !== main);
   await driver.switchTo().window(await wait(async () => (await others())[0], "the question"));
   await find("button.primary:enabled");

@@ -272,9 +272,9 @@ async function showLastStatus(form: SyncForm, synchronise: Synchronise): Promise
   }
 }
 
-/** They stand below everything that is already set up. */
+/** Without a stored password they stand below the open form. */
 function revealConflicts(form: SyncForm): void {
-  if (!form.conflicts.hidden) form.status.scrollIntoView({ block: "start" });
+  if (!form.conflicts.hidden && form.setup.open) form.status.scrollIntoView({ block: "start" });
 }
 
 async function persistUrlAndUser(form: SyncForm): Promise<void> {
