@@ -335,6 +335,11 @@ declare module "gi://Gdk?version=3.0" {
       get_monitor_at_window(window: Window): Monitor;
       get_n_monitors(): number;
     }
+    class Screen extends GObject.Object {
+      static get_default(): Screen;
+      /** Dots per inch; below 0 where nobody set it. */
+      get_resolution(): number;
+    }
     interface Device {
       get_position(): [screen: unknown, x: number, y: number];
     }
@@ -552,8 +557,6 @@ declare module "gi://Gtk?version=3.0" {
       static get_default(): Settings;
       gtk_theme_name: string | null;
       gtk_enable_animations: boolean;
-      /** Dots per inch, times 1024; below 0 where nobody set it. */
-      gtk_xft_dpi: number;
       gtk_application_prefer_dark_theme: boolean;
     }
     class PrintSettings {

@@ -1,12 +1,12 @@
 // The desktop's "large text". The engine enlarges whole pages by it, so their pixels are larger than
 // the window's.
-import Gtk from "gi://Gtk?version=3.0";
+import Gdk from "gi://Gdk?version=3.0";
 
 const USUAL_DPI = 96;
 
 /** How many of the window's pixels one of a page's pixels takes. */
 export function textScale(): number {
-  const dpi = Gtk.Settings.get_default().gtk_xft_dpi / 1024;
+  const dpi = Gdk.Screen.get_default().get_resolution();
   return dpi > 0 ? dpi / USUAL_DPI : 1;
 }
 

@@ -119,11 +119,14 @@ export function createTextFigures({ withReadTime }: { withReadTime: boolean }): 
   const lines = element("span", { id: "statLines" });
   const words = element("span", { id: "statWords" });
   const cursor = element("span", { id: "statCursor" });
-  let counts: TextCounts = { lines: 0, words: 0 };
+  /** Until they are known nothing is said: zeros would only flash up. */
+  let counts: TextCounts | null = null;
   let position = { line: 1, column: 1 };
   let counting: Work | null = null;
 
   const show = () => {
+    showCursor();
+    if (!counts) return;
     lines.textContent = countLabel(
       counts.lines,
       t("editor.countLineSingular"),
@@ -138,7 +141,6 @@ export function createTextFigures({ withReadTime }: { withReadTime: boolean }): 
     const readTime = minutes === undefined ? "" : t("editor.readTimeMinutes", { minutes });
     words.textContent = readTime ? `${wordCount} · ${readTime}` : wordCount;
     setGlobalEditorCounts(counts);
-    showCursor();
   };
   const showCursor = () => {
     const { line, column } = position;

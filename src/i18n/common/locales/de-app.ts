@@ -251,7 +251,7 @@ export default {
   newMain: {
     title: "Name der neuen Hauptkategorie",
     description:
-      "Hauptkategorien bilden die oberste Ebene unter „Themen“, z. B. „Arbeit“ oder „Linux“. Darin legst du Unterkategorien für deine Notizen an.",
+      "Hauptkategorien bilden die oberste Ebene unter „Themen“, z. B. „Arbeit“ oder „Linux“. Darin legst du Unterkategorien für deine Notizen an.",
     default: "Neue Hauptkategorie",
     empty: "Bitte gib einen Namen für die Hauptkategorie ein.",
     failed: "Hauptkategorie konnte nicht angelegt werden",
@@ -271,10 +271,10 @@ export default {
   },
   newNote: {
     firstMainDesc:
-      "Hauptkategorien sind die oberste Ebene, z. B. „Arbeit“ oder „Haushalt“. Darin legst du gleich eine Unterkategorie an, danach deine erste Notiz. Den Namen kannst du später ändern.",
+      "Hauptkategorien sind die oberste Ebene, z. B. „Arbeit“ oder „Haushalt“. Darin legst du gleich eine Unterkategorie an, danach deine erste Notiz. Den Namen kannst du später ändern.",
     firstMainDefault: "Allgemein",
     firstSubDesc:
-      "Notizen liegen immer in einer Unterkategorie, z. B. „Rezepte“ in „Haushalt“. Den Namen kannst du später ändern.",
+      "Notizen liegen immer in einer Unterkategorie, z. B. „Rezepte“ in „Haushalt“. Den Namen kannst du später ändern.",
     firstSubDefault: "Notizen",
     failed: "Notiz konnte nicht angelegt werden",
     titlePrompt: "Titel der neuen Notiz",
@@ -570,7 +570,7 @@ export default {
     opDoneTitle: "Tag-Operation abgeschlossen",
     breadcrumb: "Tags / {tag}",
     noneYet:
-      'Noch keine Tags vergeben — trag welche im Tag-Feld einer Notiz ein (z. B. "linux, setup").',
+      'Noch keine Tags vergeben — trag welche im Tag-Feld einer Notiz ein (z. B. "linux, setup").',
     notesWith: 'Notizen mit "{tag}"',
     rename: "Umbenennen",
     merge: "Zusammenführen",
@@ -846,15 +846,15 @@ export default {
     },
   },
   icons: {
-    searchEmoji: "Suchen (z. B. 'herz', 'pfeil') …",
-    searchLibrary: "Suchen (z. B. 'linux', 'terminal') …",
+    searchEmoji: "Suchen (z. B. 'herz', 'pfeil') …",
+    searchLibrary: "Suchen (z. B. 'linux', 'terminal') …",
     all: "Alle",
     favourites: "★ Angepinnt",
     recent: "🕐 Zuletzt verwendet",
     tabLibrary: "Bibliothek",
     tabEmoji: "Emoji",
     removeIcon: "Icon entfernen",
-    searchPlaceholder: "Suchen (z. B. 'linux', 'terminal', 'herz') …",
+    searchPlaceholder: "Suchen (z. B. 'linux', 'terminal', 'herz') …",
     emojiGroup0: "Smileys & Gesichter",
     emojiGroup1: "Gesten & Körper",
     emojiGroup2: "Status & Symbole",

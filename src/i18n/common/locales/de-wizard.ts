@@ -32,7 +32,7 @@ export default {
       wiki: "Wiki",
       name: "Dein Name",
       nameNote: "Für die persönliche Begrüßung und „Wiki von …“.",
-      namePh: "z. B. Max",
+      namePh: "z. B. Max",
       accent: "Akzentfarbe",
       accentNote: "Trägt Auswahl und Marken",
       lock: "App mit Passwort schützen",

@@ -104,7 +104,7 @@ export default {
   sidebar: {
     addMainBtn: "Haupt",
     addMain: "Neue Hauptkategorie anlegen",
-    addMainTooltip: "Neue Hauptkategorie anlegen – oberste Ebene unter „Themen“, z. B. „Arbeit“",
+    addMainTooltip: "Neue Hauptkategorie anlegen – oberste Ebene unter „Themen“, z. B. „Arbeit“",
     addSubBtn: "Unter",
     addSub: "Neue Unterkategorie anlegen",
     addSubTooltip:
