@@ -2,7 +2,7 @@
 // that should not wrap.
 import { syntaxTree } from "@codemirror/language";
 import { type Extension, RangeSetBuilder } from "@codemirror/state";
-import { Decoration, type DecorationSet, type EditorView, ViewPlugin } from "@codemirror/view";
+import { Decoration, type DecorationSet, EditorView, ViewPlugin } from "@codemirror/view";
 import { pathsByTitle } from "../../common/note-index";
 import { foldTitle } from "../../common/wikilink-refs";
 import type { GetNoteIndex } from "./wikilink-completion";
@@ -12,6 +12,7 @@ const LINK = /\[\[([^[\]\n|]+?)(?:\|[^[\]\n]+?)?\]\]/g;
 const wikiLink = Decoration.mark({ class: "cm-wikilink" });
 const missingLink = Decoration.mark({ class: "cm-wikilink cm-wikilink-missing" });
 const unwrappedLine = Decoration.line({ class: "cm-line-nowrap" });
+const headLine = Decoration.line({ class: "cm-line-head" });
 
 export function wikiLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension {
   return visibleMarks((view) => {
@@ -58,6 +59,19 @@ export function unwrappedLineMarks(): Extension {
     return marks.finish();
   });
 }
+
+/** The head of a note that could not be read. Markdown takes its last lines for a heading. */
+export const headMarks: Extension = EditorView.decorations.compute(["doc"], ({ doc }) => {
+  const marks = new RangeSetBuilder<Decoration>();
+  for (let number = 1; number <= doc.lines; number++) {
+    const { from, text } = doc.line(number);
+    const isFence = text === "---";
+    if (number === 1 && !isFence) break;
+    marks.add(from, from, headLine);
+    if (number > 1 && isFence) return marks.finish();
+  }
+  return Decoration.none;
+});
 
 /** Marks that are made anew whenever the text, its syntax or the visible part changes. */
 function visibleMarks(mark: (view: EditorView) => DecorationSet): Extension {

@@ -23,7 +23,7 @@ import {
 import { completionCountAnnouncer } from "./completion-count";
 import { markdownHighlighting } from "./highlighting";
 import { rememberLineEndings } from "./line-endings";
-import { unwrappedLineMarks, wikiLinkMarks } from "./line-marks";
+import { headMarks, unwrappedLineMarks, wikiLinkMarks } from "./line-marks";
 import { watchSize } from "./resize";
 import { type EditorSearchSpec, escapeKey, noteSearch, searchKeys } from "./search-panel";
 import { type SlashCommandHandler, slashCommands } from "./slash-command";
@@ -126,7 +126,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       }),
       markdownHighlighting,
       setting("tabSize"),
-      readOnly ? readOnlyText : [],
+      readOnly ? [readOnlyText, headMarks] : [],
       setting("autoCloseBrackets"),
       EditorView.lineWrapping,
       measuredAgain,
