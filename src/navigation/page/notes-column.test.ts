@@ -71,6 +71,8 @@ test("the filter looks for the date only while it is typed", () => {
   expect(els.d4NotesCountLabel.textContent).toBe("2 von 3");
   renderD4NotesColumn("A");
   expect(shownCards()).toEqual(["2"]);
+  filter("Schnee");
+  expect(els.d4NotesList.textContent).toBe("Nichts passt dazu.");
   els.d4NotesFilterClear.click();
   expect([shownCards().length, els.d4NotesFilterClear.hidden]).toEqual([3, true]);
 });

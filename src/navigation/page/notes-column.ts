@@ -115,15 +115,17 @@ function drawCards(activeNoteRelPath: string | null): void {
   const drawn = new Map<NoteNode, HTMLElement>();
   cardsLook = look;
   cards = drawn;
-  if (shownNotes.length === 0) {
-    const text = t("app.category.emptyNotes");
-    els.d4NotesList.replaceChildren(element("div", { class: "d4-notes-empty-state" }, text));
-    return;
-  }
 
   // Only a note that was just opened is worth moving the list for.
   const opened = activeNoteRelPath === drawnActiveNote ? null : activeNoteRelPath;
   drawnActiveNote = activeNoteRelPath;
+  const found = shownNotes.filter(matches);
+  if (found.length === 0) {
+    const text = t(shownNotes.length === 0 ? "app.category.emptyNotes" : "dialog.noneFound");
+    els.d4NotesList.replaceChildren(element("div", { class: "d4-notes-empty-state" }, text));
+    return;
+  }
+
   const build = (note: NoteNode) => {
     const card = known.get(note) ?? createCard(note);
     const isOpen = note.relPath === drawnActiveNote;
@@ -134,7 +136,7 @@ function drawCards(activeNoteRelPath: string | null): void {
     return card;
   };
   const isWanted = (note: NoteNode) => known.has(note) || note.relPath === opened;
-  redrawLongList(els.d4NotesList, shownNotes.filter(matches), build, isWanted);
+  redrawLongList(els.d4NotesList, found, build, isWanted);
   if (opened === null) return;
   const card = els.d4NotesList.querySelector(`[data-relpath="${CSS.escape(opened)}"]`);
   card?.scrollIntoView?.({ block: "nearest" });
