@@ -8,7 +8,7 @@ import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
 import { type Backups, connectBackups } from "./backup/main/connect-backups";
 import { exportRequests } from "./backup/main/export-ipc";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
-import { receiveBytes } from "./bridge/main/window-bridge";
+import { exchangeBytes } from "./bridge/main/window-bridge";
 import type { DesktopOptions } from "./desktop/desktop";
 import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
@@ -20,6 +20,7 @@ import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
+import { rebuildIndex } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
 import { settingsRequests } from "./settings/main/settings-ipc";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
@@ -108,7 +109,10 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     return;
   }
 
-  readAheadLastWiki();
+  // A wiki that cannot be read is told of when it is opened.
+  readAheadLastWiki()
+    .then(rebuildIndex)
+    .catch(() => {});
   const plugins = connectPlugins(
     () => shell,
     () => packs.refreshLanguages(),
@@ -297,7 +301,7 @@ function addresses(
 ): DesktopOptions["addresses"] {
   return {
     segments: {
-      "~bytes": receiveBytes,
+      "~bytes": exchangeBytes,
       attachments: serveAttachments(() => getShell()?.currentProject.path),
       ...segments,
     },

@@ -18,8 +18,8 @@ import {
   inWiki,
   type RequestRegistry,
 } from "./main/registry";
-import { connectWindow, receiveBytes, sendEvent } from "./main/window-bridge";
-import { createBridgeObject, listenForEvents } from "./page/bridge-object";
+import { connectWindow, exchangeBytes, sendEvent } from "./main/window-bridge";
+import { askAhead, createBridgeObject, listenForEvents } from "./page/bridge-object";
 import { cleanIpcError } from "./page/request-error";
 
 const page = vi.hoisted(() => ({
@@ -38,6 +38,7 @@ vi.mock("../desktop/page/transport", () => ({
   },
 }));
 
+const EMPTY = new Uint8Array();
 const api = createBridgeObject(MAIN_WINDOW_MEMBERS);
 let registry: RequestRegistry;
 let window: DesktopWindow;
@@ -61,10 +62,10 @@ beforeEach(() => {
   });
   connectWindow(window, registry, channelsOf(MAIN_WINDOW_MEMBERS));
   listenForEvents();
-  vi.stubGlobal("fetch", async (_url: string, { body }: { body: Uint8Array }) => {
-    const request = { scheme: "vrelka", host: "app", path: "", query: "", method: "POST" };
-    const response = await receiveBytes({ ...request, window, body });
-    return { text: async () => response.body };
+  vi.stubGlobal("fetch", async (path: string, { method = "GET", body = EMPTY } = {}) => {
+    const request = { scheme: "vrelka", host: "app", path, query: "", method, window, body };
+    const response = await exchangeBytes(request);
+    return new Response(response.body as BodyInit);
   });
 });
 
@@ -187,7 +188,7 @@ test("calls each subscription once, with the payload alone, until it ends", () =
 test("after the first time only changed notes travel, and the others stay the same objects", async () => {
   let documents = Array.from({ length: 300 }, (_, index) => ({
     relPath: `A/B/${index}.md`,
-    body: "x".repeat(2000),
+    body: "ü".repeat(50_000),
   })) as SearchDocument[];
   registry.add({ "fs:getSearchDocuments": fromMainWindow([], () => documents) });
   const first = await api.fs.getSearchDocuments();
@@ -203,6 +204,22 @@ test("after the first time only changed notes travel, and the others stay the sa
   expect(second).toEqual(documents);
   expect(second[1]).toBe(first[0]);
   expect(page.sent).toHaveLength(1);
+});
+
+test("a tree asked for ahead is taken once, and not when it has become old", async () => {
+  const note = (name: string): TreeNode[] => [
+    { type: "note", name, relPath: name, frontmatter: {} },
+  ];
+  const answers = ["1.md", "2.md", "3.md", "4.md", "5.md"].map(note);
+  registry.add({ "fs:listTree": fromMainWindow([], () => answers.shift() ?? []) });
+  askAhead("fs:listTree");
+  expect([await api.fs.listTree(), await api.fs.listTree()]).toEqual([note("1.md"), note("2.md")]);
+
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  askAhead("fs:listTree");
+  vi.advanceTimersByTime(60_000);
+  expect(await api.fs.listTree()).toEqual(note("4.md"));
 });
 
 test("a tree arrives as it was, also with folders named like object members", async () => {

@@ -16,7 +16,7 @@ export function encode(value: unknown, bytes: BytesCodec): Plain {
     return Number.isFinite(value) ? value : { $: "number", value: String(value) };
   }
   if (value === undefined) return { $: "absent" };
-  if (Array.isArray(value)) return value.map((item) => encode(item, bytes));
+  if (Array.isArray(value)) return encodeItems(value, bytes);
   if (value instanceof ArrayBuffer)
     return { $: "bytes", value: bytes.write(new Uint8Array(value)) };
   if (ArrayBuffer.isView(value)) {
@@ -25,13 +25,36 @@ export function encode(value: unknown, bytes: BytesCodec): Plain {
   }
   if (value instanceof Date) return value.toJSON();
   if (typeof value === "object") {
-    const record: { [key: string]: Plain } = Object.create(null);
-    for (const [key, item] of Object.entries(value)) {
-      if (item !== undefined) record[key] = encode(item, bytes);
-    }
+    const record = encodeMembers(value as Record<string, unknown>, bytes);
     return Object.hasOwn(value, "$") ? { $: "record", value: record } : record;
   }
   throw new TypeError(`A ${typeof value} cannot leave its process.`);
+}
+
+/** Most values hold nothing special and travel as they are: copying a large wiki's tree takes longer. */
+function encodeItems(items: unknown[], bytes: BytesCodec): Plain[] {
+  let copy: Plain[] | undefined;
+  // Not forEach, which leaves out what was never set.
+  for (let index = 0; index < items.length; index += 1) {
+    const item = encode(items[index], bytes);
+    if (item !== items[index]) copy ??= items.slice(0, index) as Plain[];
+    copy?.push(item);
+  }
+  return copy ?? (items as Plain[]);
+}
+
+function encodeMembers(record: Record<string, unknown>, bytes: BytesCodec): Plain {
+  let copy: { [key: string]: Plain } | undefined;
+  for (const key of Object.keys(record)) {
+    const value = record[key];
+    // JSON leaves it out.
+    if (value === undefined) continue;
+    const item = encode(value, bytes);
+    if (item === value) continue;
+    copy ??= Object.assign(Object.create(null), record) as { [key: string]: Plain };
+    copy[key] = item;
+  }
+  return copy ?? (record as { [key: string]: Plain });
 }
 
 /** Most messages hold nothing special and are ready as they are parsed. */

@@ -15,7 +15,9 @@ export interface ListPosition {
 export type FromBackEnd<Value = Plain> =
   | { result: Value }
   | { error: string; code?: string | undefined }
-  | { portion: ListPortion<Value> };
+  | { portion: ListPortion<Value> }
+  /** A long answer waits under this name. */
+  | { waiting: string };
 
 export interface ListPortion<Value = Plain> {
   answer: number;

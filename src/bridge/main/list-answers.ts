@@ -7,7 +7,7 @@ import { encode } from "../common/codec";
 import { isSameRow, rowsOfTree } from "../common/tree-rows";
 import type { ListPortion } from "../common/wire";
 
-const PORTION_LENGTH = 150_000;
+const PORTION_LENGTH = 6_000_000;
 
 interface Answer {
   id: number;

@@ -9,18 +9,32 @@ import { LIST_CHANNELS } from "../common/wire";
 import { ListAnswers } from "./list-answers";
 import type { RequestRegistry } from "./registry";
 
-/** Buffers that a page has handed over and whose request has not arrived yet. */
-const uploads = new Map<string, { window: DesktopWindow | undefined; bytes: Uint8Array }>();
-const UPLOAD_LIFETIME = 60_000;
+/** What waits for the other side to take it: buffers of a page, and long answers to one. */
+const waiting = new Map<string, { window: DesktopWindow | undefined; bytes: Uint8Array }>();
+const LONGEST_WAIT = 60_000;
+const LONGEST_MESSAGE = 100_000;
 
-/** Takes byte buffers as the body of a request, which is far cheaper than as text in a message. */
-export const receiveBytes: AddressHandler = async ({ method, body, window }) => {
-  if (method !== "POST" || !window) return { status: 405, contentType: "text/plain", body: "" };
-  const name = randomUUID();
-  uploads.set(name, { window, bytes: body });
-  setTimeout(() => uploads.delete(name), UPLOAD_LIFETIME).unref();
-  return { status: 200, contentType: "text/plain", body: name };
+/** As the body of a request and of its answer, bytes cross far cheaper than as text in a message. */
+export const exchangeBytes: AddressHandler = async ({ method, path, body, window }) => {
+  const answer = { status: 200, contentType: "text/plain; charset=utf-8" };
+  if (method === "POST" && window) return { ...answer, body: leave(window, body) };
+  const bytes = method === "GET" && take(path.split("/").at(-1) ?? "", window);
+  return bytes ? { ...answer, body: bytes } : { ...answer, status: 404, body: "" };
 };
+
+function leave(window: DesktopWindow, bytes: Uint8Array): string {
+  const name = randomUUID();
+  waiting.set(name, { window, bytes });
+  setTimeout(() => waiting.delete(name), LONGEST_WAIT).unref();
+  return name;
+}
+
+function take(name: string, window: DesktopWindow | undefined): Uint8Array | undefined {
+  const left = waiting.get(name);
+  if (!left || left.window !== window) return undefined;
+  waiting.delete(name);
+  return left.bytes;
+}
 
 /** Serves the page of `window`; requests on channels other than `channels` are refused. */
 export function connectWindow(
@@ -31,17 +45,17 @@ export function connectWindow(
   const bytes: BytesCodec = {
     write: bytesToText,
     read(name) {
-      const upload = uploads.get(String(name));
-      if (!upload || upload.window !== window) throw new Error("Binärdaten fehlen.");
-      uploads.delete(String(name));
-      return upload.bytes;
+      const upload = take(String(name), window);
+      if (!upload) throw new Error("Binärdaten fehlen.");
+      return upload;
     },
   };
   const lists = new ListAnswers(bytes);
 
   window.onMessage(async (text, sender) => {
-    const answer = await answerMessage(JSON.parse(text) as ToBackEnd, sender.mainFrame);
-    return JSON.stringify(answer);
+    const answer = JSON.stringify(await answerMessage(JSON.parse(text), sender.mainFrame));
+    if (answer.length <= LONGEST_MESSAGE) return answer;
+    return JSON.stringify({ waiting: leave(window, Buffer.from(answer)) } satisfies FromBackEnd);
   });
 
   async function answerMessage(message: ToBackEnd, mainFrame: boolean): Promise<FromBackEnd> {

@@ -11,7 +11,7 @@ import type {
 } from "../common/member";
 import type { FromBackEnd, PostedEvent, ToBackEnd } from "../common/wire";
 import { LIST_CHANNELS } from "../common/wire";
-import { requestList } from "./list-requests";
+import { requestAhead, requestList } from "./list-requests";
 import { cleanIpcError } from "./request-error";
 
 const listeners = new Map<string, Set<{ call: (payload: unknown) => void }>>();
@@ -23,6 +23,11 @@ export function createBridgeObject<T extends MemberTable>(members: T): BridgeObj
       "kind" in entry ? createMember(entry as Member) : createBridgeObject(entry as MemberTable);
   }
   return Object.freeze(object) as BridgeObject<T>;
+}
+
+/** For the long answer that a page needs first. */
+export function askAhead(channel: string): void {
+  requestAhead(channel, (message) => exchange(channel, message));
 }
 
 export function listenForEvents(): void {
@@ -61,7 +66,11 @@ function createSubscription({ channel, lifetime, silent }: SubscriptionMember) {
 
 async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEnd<unknown>> {
   const text = await sendMessage(JSON.stringify(message));
-  const answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
+  let answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
+  if ("waiting" in answer) {
+    const response = await fetch(`/~bytes/${answer.waiting}`);
+    answer = decodeText(await response.text(), bytesAsText) as FromBackEnd<unknown>;
+  }
   if ("error" in answer) throw cleanIpcError(channel, answer.error, answer.code);
   return answer;
 }

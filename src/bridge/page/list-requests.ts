@@ -30,11 +30,42 @@ export function requestList(channel: string, exchange: Exchange): Promise<unknow
   );
 }
 
+/** A locked wiki may be opened hours later: the answer is out of date then. */
+const AHEAD_TIME = 10_000;
+let ahead: { channel: string; reply: Promise<FromBackEnd<unknown>>; until: number } | undefined;
+
+/**
+ * Asks for a page that is still loading. The answer waits here, out of the reach of every script, until
+ * the page asks for it.
+ */
+export function requestAhead(channel: string, exchange: Exchange): void {
+  const reply = exchange({ channel, arguments: [], list: { known: null } });
+  ahead = { channel, reply, until: performance.now() + AHEAD_TIME };
+  // The page's own request then tells of the failure.
+  reply.catch(() => {
+    ahead = undefined;
+  });
+}
+
+async function firstReply(
+  channel: string,
+  known: number | null,
+  exchange: Exchange,
+): Promise<FromBackEnd<unknown>> {
+  if (ahead?.channel === channel) {
+    const { reply, until } = ahead;
+    ahead = undefined;
+    const answer = performance.now() < until && (await reply.catch(() => undefined));
+    if (answer) return answer;
+  }
+  return exchange({ channel, arguments: [], list: { known } });
+}
+
 async function receive(channel: string, exchange: Exchange): Promise<unknown[]> {
   const before = held.get(channel);
   const items: unknown[] = [];
   const ahead: Promise<FromBackEnd<unknown>>[] = [];
-  let reply = await exchange({ channel, arguments: [], list: { known: before?.answer ?? null } });
+  let reply = await firstReply(channel, before?.answer ?? null, exchange);
   for (;;) {
     if (!("portion" in reply)) throw new Error("Unerwartete Antwort.");
     const { answer, base, steps, done } = reply.portion;

@@ -12,7 +12,7 @@ import { basename, extname, join, resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { type FileSnapshot, isUnchanged, readSnapshot } from "../../wiki/main/file-snapshot";
+import { type FileState, isUnchanged, readWithState } from "../../wiki/main/file-snapshot";
 import { isRecord } from "../../wiki/main/object-utils";
 import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
@@ -51,7 +51,7 @@ export function ensureIncomingStorage(projectPath: string): string {
 }
 
 /** What the last listing has read: an entry that did not change need not travel to the page again. */
-let listed = new Map<string, { snapshot: FileSnapshot; entry: IncomingEntry }>();
+let listed = new Map<string, { state: FileState; entry: IncomingEntry }>();
 
 /** Newest first. A file that can't be read never hides the others. Callers must not change entries. */
 export function loadIncoming(projectPath: string): IncomingEntry[] {
@@ -62,7 +62,7 @@ export function loadIncoming(projectPath: string): IncomingEntry[] {
     try {
       const path = join(folder, file.name);
       const known = listed.get(path);
-      read.set(path, known && isUnchanged(path, known.snapshot) ? known : readForList(path));
+      read.set(path, known && isUnchanged(path, known.state) ? known : readForList(path));
     } catch (error) {
       console.warn(
         `[Vrelka Wiki] Eingang konnte nicht geladen werden (${file.name}): ${messageOf(error)}`,
@@ -138,9 +138,9 @@ function requireEntryId(id: unknown): string {
   throw new Error(tMain("err.inbox.invalidId"));
 }
 
-function readForList(path: string): { snapshot: FileSnapshot; entry: IncomingEntry } {
-  const snapshot = readSnapshot(path);
-  return { snapshot: { ...snapshot, text: "" }, entry: parseEntry(snapshot.text) };
+function readForList(path: string): { state: FileState; entry: IncomingEntry } {
+  const { state, content } = readWithState(path, (file) => readFileSync(file, "utf8"));
+  return { state, entry: parseEntry(content) };
 }
 
 const readEntryFile = (path: string): IncomingEntry => parseEntry(readFileSync(path, "utf8"));

@@ -31,8 +31,8 @@ import { drawCategories } from "./tree-rows";
 import { toggleCategory } from "./tree-toggle";
 
 let lastNavSignature: string | null = null;
-/** The tree that was described last. */
-let described: { tree: TreeNode[]; text: string } = { tree: [], text: "" };
+/** The latest tree, and how many before it looked otherwise than the one before them. */
+let latest = { tree: [] as TreeNode[], look: 0 };
 
 /** With `skipIfUnchanged` the rows stay when they would look the same, for example after a save. */
 export function renderNavTree({ skipIfUnchanged = false } = {}): void {
@@ -57,18 +57,8 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
 /** Stands for what the rows show. Which categories are open they show at once, whoever changes it. */
 function navTreeSignature(): string {
   const { tree } = state;
-  const isSame = tree.length > 0 && looksSame(described.tree, tree);
-  described = { tree, text: isSame ? described.text : describe(tree) };
-  return [described.text, commonLook()].join("\u0001");
-}
-
-function describe(nodes: TreeNode[]): string {
-  const parts = nodes.map((node) =>
-    node.type === "folder"
-      ? ["F", ...lookOf(node), describe(node.children), "/"].join("\u0001")
-      : ["N", ...lookOf(node)].join("\u0001"),
-  );
-  return parts.join("\u0001");
+  latest = { tree, look: latest.look + (looksSame(latest.tree, tree) ? 0 : 1) };
+  return [latest.look, commonLook()].join("\u0001");
 }
 
 /** Quick after a save, since notes are the same objects as in the tree before unless they changed. */

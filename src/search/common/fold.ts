@@ -2,19 +2,32 @@
 
 export type Fold = (text: string) => string;
 
-const ASCII = /^\p{ASCII}*$/u;
+const SHARP_S = /ß/g;
 const MARKS = /[\u0300-\u036f]/g;
+const BEYOND_ASCII = /[\u0080-\uffff]+/g;
+const MOST_KNOWN = 10_000;
+
+/** Few different ones come up again and again, and looking them up is faster than taking them apart. */
+const plainLetters = new Map<string, string>();
 
 /** For comparing: "STRASSE" finds "Straße". */
 export function normalizeForDisplay(value: unknown): string {
-  return normalizeHighlightText(String(value ?? "").replace(/[ßẞ]/g, "ss"));
+  return normalizeHighlightText(value).replace(SHARP_S, "ss");
 }
 
 /** For marking matches; "ß" stays one letter. */
 export function normalizeHighlightText(value: unknown): string {
-  const text = String(value ?? "");
-  if (ASCII.test(text)) return text.toLowerCase();
-  return text.normalize("NFD").replace(MARKS, "").toLowerCase();
+  return String(value ?? "")
+    .toLowerCase()
+    .replace(BEYOND_ASCII, withoutMarks);
+}
+
+function withoutMarks(letters: string): string {
+  const known = plainLetters.get(letters);
+  if (known !== undefined) return known;
+  const plain = letters.normalize("NFD").replace(MARKS, "");
+  if (plainLetters.size < MOST_KNOWN) plainLetters.set(letters, plain);
+  return plain;
 }
 
 /** Where a stretch of the folded text stands in its source, as whole characters with their marks. */

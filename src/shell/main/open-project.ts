@@ -10,6 +10,7 @@ import { byItself } from "../../wiki/main/write-order";
 import { messageOf, type Shell } from "./shell";
 
 const ONE_HOUR = 60 * 60 * 1000;
+const CLEARING_DELAY = 5000;
 
 /** The wiki that was looked through last. */
 let cleared = { projectPath: "", time: 0 };
@@ -31,7 +32,8 @@ function clearLeftovers(projectPath: string): void {
   const isFresh = cleared.projectPath === projectPath && Date.now() - cleared.time < ONE_HOUR;
   if (isFresh) return;
   cleared = { projectPath, time: Date.now() };
-  cleanupOrphanedTempFiles(projectPath);
+  // The page that waits for its first notes comes first.
+  setTimeout(() => cleanupOrphanedTempFiles(projectPath), CLEARING_DELAY).unref();
 }
 
 export function rememberOpenedProject(projectPath: string, config: ProjectConfig): void {

@@ -1,7 +1,7 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
 import { resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
-import type { ProjectConfig } from "../../wiki/common/records";
+import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import {
   inspectKnownProject,
@@ -11,7 +11,9 @@ import {
   normalizeKnownProjects,
 } from "../../wiki/main/known-projects";
 import { cloneProjectConfig, isValidProject } from "../../wiki/main/project";
-import { loadNotes } from "../../wiki/main/wiki-listing";
+import { getSearchDocuments } from "../../wiki/main/search-documents";
+import { readAhead } from "../../wiki/main/wiki-listing";
+import { prepareTree } from "../../wiki/main/wiki-tree";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
 import { messageOf, type Shell } from "./shell";
@@ -23,11 +25,13 @@ interface Fallback {
   config: ProjectConfig;
 }
 
-/** Reads the notes while the window host starts, so that the page finds them ready. */
-export function readAheadLastWiki(): void {
+/** Reads the notes while the window host starts, so that the page finds them and their tree ready. */
+export async function readAheadLastWiki(): Promise<readonly SearchDocument[]> {
   const path = readAppState().lastProjectPath;
-  // A wiki that cannot be read is told of when it is opened.
-  if (typeof path === "string" && isValidProject(path)) loadNotes(path).catch(() => {});
+  if (typeof path !== "string" || !isValidProject(path)) return [];
+  const since = await readAhead(path);
+  prepareTree(path, since);
+  return getSearchDocuments(path, since);
 }
 
 export async function openStartupProject(shell: Shell, openWizard: () => void): Promise<void> {

@@ -1,8 +1,8 @@
 // The state of this installation: one file in the user-data folder, written by merging keys into it.
-import { mkdirSync, renameSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
-import { type FileSnapshot, isUnchanged, readSnapshot } from "./file-snapshot";
+import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { isRecord } from "./object-utils";
 
 /** Keys are owned by the modules that use them; a missing key means its default. */
@@ -10,7 +10,7 @@ export type AppState = Record<string, unknown>;
 
 let userDataFolder: string | undefined;
 /** Plugins' calls read the state all the time, and it can hold megabytes. */
-let lastRead: { file: FileSnapshot; state: AppState } | undefined;
+let lastRead: { file: FileState; state: AppState } | undefined;
 
 /** Must be called before anything reads or writes the state. */
 export function setUserDataFolder(path: string): void {
@@ -46,10 +46,10 @@ function readStored(): AppState | "missing" | "broken" {
   try {
     const path = getAppStatePath();
     if (lastRead && isUnchanged(path, lastRead.file)) return lastRead.state;
-    const file = readSnapshot(path);
-    const value: unknown = JSON.parse(file.text);
+    const { state, content } = readWithState(path, (file) => readFileSync(file, "utf8"));
+    const value: unknown = JSON.parse(content);
     if (!isRecord(value)) return "broken";
-    lastRead = { file: { ...file, text: "" }, state: value };
+    lastRead = { file: state, state: value };
     return value;
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === "ENOENT" ? "missing" : "broken";

@@ -154,8 +154,14 @@ function replaceFile(targetPath: string, write: (temporaryPath: string) => void)
   flushFolder(folder);
 }
 
+let noteWrites = 0;
+
+/** How often this process has begun to write a note: another number than before, and notes may differ. */
+export const countNoteWrites = (): number => noteWrites;
+
 /** For a file that is written beside its target; leftovers of such names are cleared away. */
 export function temporaryNameFor(name: string): string {
+  if (/\.md$/i.test(name)) noteWrites += 1;
   const share = cutToBytes(name, TARGET_BYTES_IN_TEMP_NAME);
   return `.${share}.tmp-${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
 }

@@ -53,6 +53,11 @@ export function parseNoteText(text: string): NoteText {
   return { opening, yaml, closing: text.slice(closing.start, closing.end), gap, body, stored };
 }
 
+/** The body of a text whose front matter ends at `position`. */
+export function bodyAfter(text: string, position: number): string {
+  return text.slice(position + gapAt(text, position).length);
+}
+
 /** The front matter as callers see it: `tags`, when there are any, are a list of texts. */
 export function frontMatterOf({ stored }: NoteText): FrontMatter {
   if (!Object.hasOwn(stored, "tags") || isTagList(stored.tags)) return stored;
@@ -81,7 +86,7 @@ function withStoredTags(stored: FrontMatter, frontmatter: FrontMatter): FrontMat
 function withoutFrontMatter(text: string): NoteText {
   const opening = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : "";
   const gap = gapAt(text, opening.length);
-  const body = text.slice(opening.length + gap.length);
+  const body = bodyAfter(text, opening.length);
   return { opening, yaml: undefined, closing: "", gap, body, stored: {} };
 }
 

@@ -7,6 +7,7 @@ import { readProjectConfig } from "./project";
 import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
 
 const documents = new WeakMap<ListedNote, SearchDocument>();
+const notes = new WeakMap<SearchDocument, ListedNote>();
 const unreadable = new WeakSet<object>();
 
 /** Tags and categories of such a document say nothing about the note. */
@@ -53,24 +54,32 @@ function documentOf(note: ListedNote, categoryIcons: unknown): SearchDocument {
   const icon = textOr(frontmatter.icon, textOr(ownValue(categoryIcons, relPath), ""));
   const known = documents.get(note);
   if (known?.icon === icon) return known;
-  const document = { ...newDocument(note), icon };
+  const document = newDocument(note, icon);
   documents.set(note, document);
+  notes.set(document, note);
   if (note.hasUnreadableFrontMatter) unreadable.add(document);
   return document;
 }
 
-function newDocument({ node, body }: ListedNote): SearchDocument {
+/** Whoever needs no text doesn't wait for it. Copies of a document hold theirs. */
+const BODY = {
+  enumerable: true,
+  get(this: SearchDocument): string {
+    return notes.get(this)?.readBody() ?? "";
+  },
+};
+
+function newDocument({ node }: ListedNote, icon: string): SearchDocument {
   const { frontmatter, relPath, name } = node;
   const folders = relPath.split("/").slice(0, -1);
   const mainCategory = textOr(frontmatter.mainCategory, folders[0] ?? "");
   const subCategory = textOr(frontmatter.category, folders.at(-1) ?? "");
   const places = folders.length > 0 ? folders : [...new Set([mainCategory, subCategory])];
-  return {
+  const document: Omit<SearchDocument, "body"> = {
     relPath,
     title: titleText(frontmatter.title, name.replace(/\.md$/i, "")),
-    body,
     tags: (frontmatter.tags ?? []) as string[],
-    icon: "",
+    icon,
     category: subCategory || mainCategory,
     mainCategory,
     subCategory,
@@ -79,6 +88,7 @@ function newDocument({ node, body }: ListedNote): SearchDocument {
     modified: frontmatter.modified || null,
     created: frontmatter.created || null,
   };
+  return Object.defineProperty(document as SearchDocument, "body", BODY);
 }
 
 /** Pages compare and sort these fields as texts, whatever a foreign note holds there. */

@@ -7,7 +7,7 @@ import type { TreeNode } from "../common/records";
 import { writeNote } from "./notes";
 import { getSearchDocuments } from "./search-documents";
 import { createTestWiki, note } from "./test-wiki";
-import { loadNotes } from "./wiki-listing";
+import { loadNotes, readAhead } from "./wiki-listing";
 import { applyCategoryIcons, applyChildOrder, listCategories, listProjectTree } from "./wiki-tree";
 
 const warn = vi.spyOn(console, "warn");
@@ -136,7 +136,7 @@ describe("repeated listings", () => {
 
     await setTimeout(120);
     const first = list();
-    expect(first).toHaveLength(6);
+    expect(first.slice(3)).toMatchObject(Array(3).fill({ body: "Text" }));
     expect(isSame(first, list())).toEqual(Array(6).fill(true));
 
     writeNote(wiki.path, "A/B/b.md", null, { title: "Neu" });
@@ -170,6 +170,26 @@ describe("repeated listings", () => {
     expect(getSearchDocuments(other)).toHaveLength(2);
     expect(bodies(await left)).toEqual(["Neu"]);
     expect(() => getSearchDocuments(join(other, "gone"), 1)).toThrow("ENOENT");
+  });
+
+  it("take what was read ahead, but none of our changes since then for unchanged", async () => {
+    const wiki = createTestWiki({ "A/B/a.md": "Alt" });
+    await setTimeout(120);
+    const since = await readAhead(wiki.path);
+    expect(await loadNotes(wiki.path)).toBe(since);
+    const body = async () => getSearchDocuments(wiki.path, await loadNotes(wiki.path))[0]?.body;
+    expect(await body()).toBe("Alt");
+    writeNote(wiki.path, "A/B/a.md", "Neu", {});
+    expect(await body()).toBe("Neu");
+  });
+
+  it("show what another program changed between the first lines and the rest", async () => {
+    const wiki = createTestWiki({ "A/B/a.md": "---\ntitle: Alt\n---\nText" });
+    await setTimeout(120);
+    const [before] = getSearchDocuments(wiki.path);
+    wiki.write("A/B/a.md", "---\ntitle: Ganz neu\n---\nText");
+    expect(before?.body).toBe("Text");
+    expect(getSearchDocuments(wiki.path)[0]?.title).toBe("Ganz neu");
   });
 
   it("report a folder that cannot be listed and go on", () => {

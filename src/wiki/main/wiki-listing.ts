@@ -3,15 +3,17 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import type { NoteNode } from "../common/records";
-import { type FileSnapshot, isUnchanged, readSnapshot } from "./file-snapshot";
-import { frontMatterOf, parseNoteText } from "./note-text";
+import { countNoteWrites } from "./atomic-write";
+import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
+import { bodyAfter, frontMatterOf, type NoteText, parseNoteText } from "./note-text";
+import { StoredText } from "./stored-text";
 import { takeTurns } from "./turns";
 import { isHidden, isNoteName, isProjectSystemEntry } from "./wiki-paths";
 
 /** Shared by all listings, which never change it. */
 export interface ListedNote {
   readonly node: NoteNode;
-  readonly body: string;
+  readBody(): string;
   /** Its tags and categories are unknown then, and the body is the whole text. */
   readonly hasUnreadableFrontMatter?: boolean;
   /** Why the note could not be read. */
@@ -29,7 +31,7 @@ export type ListedEntry = ListedNote | ListedFolder;
 interface KeptNote {
   note: ListedNote;
   /** Nothing when the file could not be read. */
-  file: FileSnapshot | undefined;
+  file: { state: FileState; content: StoredText } | undefined;
   /** The listing that had begun last when the note was compared with its file. */
   listing: number;
 }
@@ -82,11 +84,37 @@ export function listFolders(projectPath: string, folder = ""): ListedFolder[] {
   }
 }
 
+/** How long the first tree and the first texts of a page may be what was read ahead for them. */
+const AHEAD_TIME = 2000;
+let ahead:
+  | { projectPath: string; since: Promise<number>; writes: number; until: number }
+  | undefined;
+
+/** Reads all notes before a page asks for them. Answers as `loadNotes` does. */
+export async function readAhead(projectPath: string): Promise<number> {
+  const writes = countNoteWrites();
+  const reading = { projectPath, since: loadNotes(projectPath), writes, until: Infinity };
+  ahead = reading;
+  const since = await reading.since;
+  reading.until = performance.now() + AHEAD_TIME;
+  return since;
+}
+
+function sinceReadAhead(projectPath: string): Promise<number> | undefined {
+  const isFresh =
+    ahead?.projectPath === projectPath &&
+    ahead.writes === countNoteWrites() &&
+    performance.now() < ahead.until;
+  return isFresh ? ahead?.since : undefined;
+}
+
 /**
  * Begins a listing and reads, in short turns, all notes that are new or changed. The answer goes to
  * `listWiki`, which then takes only a fraction of the time.
  */
 export async function loadNotes(projectPath: string): Promise<number> {
+  const reading = sinceReadAhead(projectPath);
+  if (reading) return reading;
   const since = beginListing();
   const notes = notesOf(projectPath);
   const nextTurn = takeTurns();
@@ -143,28 +171,51 @@ function readNote(
   const known = notes.get(relPath);
   if (known && known.listing >= since) return known.note;
   const path = `${projectPath}/${relPath}`;
-  if (known?.file && isUnchanged(path, known.file)) {
+  if (known?.file && isUnchanged(path, known.file.state)) {
     known.listing = kept.listing;
     return known.note;
   }
-  let file: FileSnapshot | undefined;
+  let file: KeptNote["file"];
   let note: ListedNote;
   try {
-    file = readSnapshot(path);
+    file = readWithState(path, (descriptor) => new StoredText(path, descriptor));
     // The same text gives the same note, also when the file was written again.
-    note = known?.file?.text === file.text ? known.note : parseNote(name, relPath, file.text);
+    note = known?.file?.content.isKnownToEqual(file.content)
+      ? known.note
+      : parseNote(name, relPath, file.content);
   } catch (error) {
     const node: NoteNode = { type: "note", name, relPath, frontmatter: {} };
-    note = { node, body: "", error: error as Error };
+    note = { node, readBody: () => "", error: error as Error };
   }
   notes.set(relPath, { note, file, listing: kept.listing });
   return note;
 }
 
-function parseNote(name: string, relPath: string, text: string): ListedNote {
-  const parsed = parseNoteText(text);
-  const node: NoteNode = { type: "note", name, relPath, frontmatter: frontMatterOf(parsed) };
-  return parsed.error === undefined
-    ? { node, body: parsed.body }
-    : { node, body: parsed.body, hasUnreadableFrontMatter: true };
+function parseNote(name: string, relPath: string, text: StoredText): ListedNote {
+  const noteOf = (parsed: NoteText): NoteNode => ({
+    type: "note",
+    name,
+    relPath,
+    frontmatter: frontMatterOf(parsed),
+  });
+  // Only the front matter of most notes is looked at here, so that a large wiki stands there sooner.
+  const { head } = text;
+  const parsedHead = head === undefined ? undefined : parseNoteText(head);
+  if (parsedHead && (head === "" || parsedHead.yaml !== undefined)) {
+    return { node: noteOf(parsedHead), readBody: () => bodyOf(text) };
+  }
+  const parsed = parseNoteText(String(text));
+  const note = { node: noteOf(parsed), readBody: () => parsed.body };
+  return parsed.error === undefined ? note : { ...note, hasUnreadableFrontMatter: true };
+}
+
+/** A note that has gone or changed by now shows in the next listing too. */
+function bodyOf(text: StoredText): string {
+  const { head = "" } = text;
+  try {
+    const whole = String(text);
+    return whole.startsWith(head) ? bodyAfter(whole, head.length) : parseNoteText(whole).body;
+  } catch {
+    return "";
+  }
 }

@@ -5,8 +5,18 @@ import { type ListedEntry, listFolders, listWiki } from "./wiki-listing";
 
 const byName = new Intl.Collator("de").compare;
 
+/** Made before a page asks for it, from the listing with this number. */
+let prepared: { since: number; tree: TreeNode[] } | undefined;
+
+export function prepareTree(projectPath: string, since: number): void {
+  prepared = { since, tree: listProjectTree(projectPath, since) };
+}
+
 /** Folders come first, then notes, each sorted by name. Notes must not be changed by callers. */
 export function listProjectTree(projectPath: string, since?: number): TreeNode[] {
+  const ready = prepared;
+  prepared = undefined;
+  if (ready && ready.since === since) return ready.tree;
   const reportFolder = (relPath: string, error: Error) => {
     console.warn(
       `[Vrelka Wiki] Unlesbarer Unterordner im Baum übersprungen (${relPath}):`,
