@@ -1,7 +1,9 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { testConnection } from "./connection-test";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
+import { createSecureWebDavClient } from "./webdav-client";
 
 let server: TestServer;
 
@@ -28,6 +30,14 @@ test("connects, and says why not in the user's words", async () => {
   // An ordinary web server.
   server.onRequest = () => 200;
   await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.noFolder"));
+});
+
+test("a connection that was used before waits for a slow answer too", async () => {
+  const client = createSecureWebDavClient(server.url, TEST_USER.username, TEST_USER.password, true);
+  server.onRequest = undefined;
+  await client.exists("/");
+  server.onRequest = () => delay(1500, undefined);
+  expect(await client.exists("/")).toBe(true);
 });
 
 test("does not wait for a silent server for ever", async () => {

@@ -44,12 +44,16 @@ export async function withSavedPassword(
   }
 }
 
+/** What is said in the user's words already, and passes through other hands on its way. */
+class ExplainedFailure extends Error {}
+
 /** The client's own text follows in brackets: it helps whoever runs the server. */
 export function explainFailure(error: unknown): Error {
+  if (error instanceof ExplainedFailure) return error;
   const { status, code } = error as { status?: number; code?: string };
   // What stands before it repeats the address.
   const message = messageOf(error).replace(/^.* reason: /s, "");
-  return new Error(`${explain(status, code)} (${message})`, { cause: error });
+  return new ExplainedFailure(`${explain(status, code)} (${message})`, { cause: error });
 }
 
 function explain(status: number | undefined, code: string | undefined): string {

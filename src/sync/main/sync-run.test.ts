@@ -228,7 +228,9 @@ describe.each([
         await sync(other);
         requests = 0;
         breakOnce(() => requests++ === cut, how);
-        await sync(one).catch(() => {});
+        await sync(one).catch((error) =>
+          expect(error.message).not.toContain(tMain("err.sync.noFolder")),
+        );
         server.onRequest = undefined;
         // The server may have taken them already.
         write(one, "A/alt.md", `Fassung ${cut}, weitergeschrieben`);

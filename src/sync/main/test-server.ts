@@ -118,6 +118,8 @@ async function serve(answer: Answer): Promise<TestServer> {
   const server = createServer(createCertificate(), (request, response) => {
     void interfere(request, response);
   });
+  // Servers tell how long they keep an idle connection.
+  server.keepAliveTimeout = 2000;
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const running: TestServer = {
     url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,

@@ -1,5 +1,6 @@
 // Checks the address of a WebDAV server and makes the client that talks to it.
 import { Agent, type AgentOptions } from "node:https";
+import type { Socket } from "node:net";
 import { createClient, type WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 
@@ -47,6 +48,12 @@ function createAgent(options: AgentOptions): Agent {
       socket.destroy(Object.assign(new Error("Timeout"), { code: "ETIMEDOUT" }));
     });
     return socket;
+  };
+  // Between two requests a connection lives only as long as the server says.
+  const reuse = agent.reuseSocket;
+  agent.reuseSocket = (socket, request) => {
+    reuse.call(agent, socket, request);
+    (socket as Socket).setTimeout(LONGEST_SILENCE);
   };
   return agent;
 }
