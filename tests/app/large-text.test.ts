@@ -12,6 +12,9 @@ return [...document.querySelectorAll(arguments[0])].filter((button) => {
   const { left, top, right, bottom } = button.getBoundingClientRect();
   return left < 0 || top < 0 || right > innerWidth || bottom > innerHeight;
 }).map((button) => button.id || button.textContent);`;
+/** Where there is less room, the texts of a message box scroll. */
+const IS_WHOLE = `
+return [...document.querySelectorAll("p")].every((text) => text.scrollHeight <= text.clientHeight);`;
 
 let application: Application;
 
@@ -42,6 +45,6 @@ test("with large text the window's buttons and those of message boxes stay in th
   const others = async () => (await driver.getAllWindowHandles()).filter((one) => one !== main);
   await driver.switchTo().window(await wait(async () => (await others())[0], "the question"));
   await find("button.primary:enabled");
-  const isInside = async () => (await driver.executeScript<[]>(OUTSIDE, "button")).length === 0;
-  await wait(isInside, "all its buttons are in the window");
+  await wait(() => driver.executeScript(IS_WHOLE), "the window is as high as what it says");
+  expect(await driver.executeScript(OUTSIDE, "button")).toEqual([]);
 });
