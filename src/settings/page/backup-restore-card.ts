@@ -24,7 +24,7 @@ let running: { percent?: number } | undefined;
 
 export function restoreGroup(hasFolder: boolean): string {
   const actions = [
-    button2("stRestoreBackup", restoreLabel(), { disabled: running !== undefined }),
+    button2("stRestoreBackup", restoreLabel(), { isBusy: running !== undefined }),
     button2("stOpenBackupFolder", t("settingsWin.backup.openFolder"), { disabled: !hasFolder }),
   ];
   return group(
@@ -124,6 +124,7 @@ function showProgress(): void {
   const button = find<HTMLButtonElement>(document, "stRestoreBackup");
   if (!button) return;
   button.disabled = running !== undefined;
+  button.ariaBusy = running ? "true" : null;
   button.textContent = restoreLabel();
   if (!running && !focusedElement()) button.focus();
 }

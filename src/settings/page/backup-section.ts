@@ -69,6 +69,7 @@ export const renderBackupSection: RenderSection = async (
       if (!path) return chooseFolder();
       feedback.clear();
       button.disabled = true;
+      button.ariaBusy = "true";
       button.textContent = t("settingsWin.backup.running");
       await runBackup(backupUiState);
       await context.redraw();
@@ -128,7 +129,7 @@ function stateOf(status: BackupStatus, path: string, uiState: BackupUiState): st
       title: path ? title : t("settingsWin.backup.noFolder"),
       sub: path ? sub : t("settingsWin.backup.chooseFirst"),
       action: isRunning
-        ? button2("stRunBackupNow", t("settingsWin.backup.running"), { disabled: true })
+        ? button2("stRunBackupNow", t("settingsWin.backup.running"), { isBusy: true })
         : button("stRunBackupNow", label),
     }) + feedbackLine("stBackupFeedback", message, isError)
   );

@@ -214,8 +214,10 @@ export const dangerButton = button("vks-btn2 is-danger");
 export const textAction = button("vks-link");
 
 function button(className: string) {
-  return (id: string, label: string, { disabled = false } = {}): string =>
-    `<button type="button" class="${className}" id="${id}"${disabled ? " disabled" : ""}>${escapeHtml(label)}</button>`;
+  return (id: string, label: string, { disabled = false, isBusy = false } = {}): string => {
+    const state = isBusy ? ' disabled aria-busy="true"' : disabled ? " disabled" : "";
+    return `<button type="button" class="${className}" id="${id}"${state}>${escapeHtml(label)}</button>`;
+  };
 }
 
 function isChosen(option: Option, value: unknown): boolean {

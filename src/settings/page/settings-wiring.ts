@@ -40,11 +40,13 @@ export async function whileBusy<Answer>(
   const former = button.textContent;
   const hadFocus = document.activeElement === button;
   button.disabled = true;
+  button.ariaBusy = "true";
   button.textContent = label ?? former;
   try {
     return await act();
   } finally {
     button.disabled = false;
+    button.ariaBusy = null;
     button.textContent = former;
     if (hadFocus && !focusedElement()) button.focus();
   }
