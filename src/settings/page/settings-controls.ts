@@ -115,7 +115,9 @@ export function readonlyValue({
   className = "is-mono",
 }: Record<"id" | "text", string> & { className?: string }): string {
   const value = escapeHtml(text);
-  return `<div class="${classes("vks-input is-readonly", className)}" id="${id}" title="${value}">${value}</div>`;
+  // Long paths break between their folders.
+  const lines = value.replaceAll("/", "/<wbr>");
+  return `<div class="${classes("vks-input is-readonly", className)}" id="${id}" title="${value}">${lines}</div>`;
 }
 
 interface Measure {
