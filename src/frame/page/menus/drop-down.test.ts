@@ -4,7 +4,7 @@ import { wireDropDowns } from "./drop-down";
 
 it("keys open a field's list, reach an entry by its letter and choose it", () => {
   document.body.innerHTML =
-    "<select><option>Alle<option>Haus<option>Hof &amp; Garten<option>Zaun</select>";
+    "<select><option disabled>Wo?<option>Haus<option>Hof &amp; Garten<option>Zaun</select>";
   const field = document.querySelector("select") as HTMLSelectElement;
   const changes: string[] = [];
   field.addEventListener("change", () => changes.push(field.value));
@@ -16,6 +16,11 @@ it("keys open a field's list, reach an entry by its letter and choose it", () =>
     document.activeElement?.dispatchEvent(event);
   };
 
+  press("ArrowDown");
+  expect(document.activeElement?.textContent).toBe("Haus");
+  press("Escape");
+  field.selectedIndex = 0;
+  press(" ");
   press("ArrowDown");
   expect(document.activeElement?.textContent).toBe("Haus");
   press("h");

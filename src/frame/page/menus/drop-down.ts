@@ -76,7 +76,9 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
     else entryFor(event.key, entries)?.focus({ focusVisible: true });
   });
-  (entries[field.selectedIndex] ?? list).focus();
+  entries[field.selectedIndex]?.focus();
+  // There may be none, or one that can't be chosen.
+  if (!list.contains(document.activeElement)) list.focus();
   return close;
 }
 
