@@ -47,9 +47,17 @@ it("shows the title inside a link that a key has focused", () => {
   expect(shown()).toBeUndefined();
 });
 
-it("shows nothing for an element that has gone meanwhile", () => {
-  pointAt(find("#cut"));
-  find("#cut").remove();
+it("shows nothing for an element that has gone, before or after its text appeared", async () => {
+  const cut = find("#cut");
+  pointAt(cut);
+  cut.remove();
   vi.advanceTimersByTime(500);
+  expect(shown()).toBeUndefined();
+  document.body.append(cut);
+  pointAt(cut);
+  vi.advanceTimersByTime(500);
+  expect(shown()).toBe("Ein langer Titel");
+  cut.remove();
+  await Promise.resolve();
   expect(shown()).toBeUndefined();
 });

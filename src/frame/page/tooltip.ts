@@ -8,6 +8,8 @@ let tooltipEl: HTMLElement | null = null;
 let showTimer: ReturnType<typeof setTimeout> | undefined;
 /** The cut element that the tooltip waits or shows for. */
 let currentTarget: Element | null = null;
+/** Of an element that a new view has removed, neither the pointer nor the focus says that it left. */
+let removals: MutationObserver | undefined;
 
 /** Called once. Covers every element of the page, also those that are drawn later. */
 export function initEllipsisTooltips(): void {
@@ -43,6 +45,7 @@ function showLater(target: Element | null | undefined): void {
 
 function hideTooltip(): void {
   clearTimeout(showTimer);
+  removals?.disconnect();
   currentTarget = null;
   if (tooltipEl) tooltipEl.hidden = true;
 }
@@ -74,6 +77,10 @@ function showTooltip(target: Element): void {
   if (!tooltipEl.isConnected) document.body.append(tooltipEl);
   tooltipEl.textContent = text;
   tooltipEl.hidden = false;
+  removals ??= new MutationObserver(() => {
+    if (!currentTarget?.isConnected) hideTooltip();
+  });
+  removals.observe(document.body, { childList: true, subtree: true });
   // Near the right edge the text would otherwise be measured in the little room that is left.
   tooltipEl.style.left = "0";
 
