@@ -123,7 +123,8 @@ export function trashOriginWithDate(
 ): string {
   const origin = t("trash.originallyIn", { origin: trashOriginLabel(item.originalRelPath) });
   if (!item.deletedAt) return origin;
-  return `${origin} · ${t("trash.deletedOn", { date: formatDateTime(item.deletedAt) })}`;
+  // A new line never begins with the point.
+  return `${origin}\u00a0· ${t("trash.deletedOn", { date: formatDateTime(item.deletedAt) })}`;
 }
 
 /** The text of each row without the row: what it says beside title and origin depends on the type. */
