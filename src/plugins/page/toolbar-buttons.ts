@@ -62,6 +62,8 @@ function buildButton({ id, icon, title, name, opensDialog, run }: PluginButton):
       type: "button",
       id,
       class: "toolbar-btn",
+      // The first that a narrow bar has no room for.
+      "data-rare": "0",
       title: t(title),
       "aria-label": t(name),
       "data-i18n-title": title,
