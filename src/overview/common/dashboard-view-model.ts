@@ -1,5 +1,6 @@
 // What the start page of every design shows of the wiki: which notes its areas list, in which order,
 // and its figures.
+import { firstOf } from "../../basics/common/first-of";
 import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import { isArchived } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
@@ -101,7 +102,7 @@ export function buildDashboardViewModel({
     recentCount,
     allCount,
     pinnedCount,
-    recent: firstOf(notes, recentCount, NEWEST_FIRST),
+    recent: firstNotes(notes, recentCount, NEWEST_FIRST),
     get recentRest() {
       return newestFirst(notes).slice(recentCount);
     },
@@ -110,7 +111,7 @@ export function buildDashboardViewModel({
     get all() {
       return sorted(notes, BY_TITLE);
     },
-    allFirst: firstOf(notes, allCount, BY_TITLE),
+    allFirst: firstNotes(notes, allCount, BY_TITLE),
     stats: {
       editedThisWeek: notes.filter((note) => timeOf(note) >= now - WEEK).length,
       tagCount: countTags(notes),
@@ -171,7 +172,7 @@ export const activeNotes = (notes: NoteNode[]): NoteNode[] =>
 export const newestFirst = (notes: NoteNode[]): NoteNode[] => sorted(notes, NEWEST_FIRST);
 
 export const newestNote = (notes: NoteNode[]): NoteNode | undefined =>
-  firstOf(notes, 1, NEWEST_FIRST)[0];
+  firstNotes(notes, 1, NEWEST_FIRST)[0];
 
 export const isPinned = ({ frontmatter }: NoteNode): boolean => Boolean(frontmatter.pinned);
 
@@ -201,16 +202,9 @@ export function sorted(notes: NoteNode[], { keyOf, compare }: NoteOrder): NoteNo
 }
 
 /** The beginning of the sorted notes, without the work of sorting the others. */
-function firstOf(notes: NoteNode[], count: number, { keyOf, compare }: NoteOrder): NoteNode[] {
-  const first: { note: NoteNode; key: string }[] = [];
-  for (const note of notes) {
-    const key = keyOf(note);
-    const last = first[count - 1];
-    if (last && compare(last.key, key) <= 0) continue;
-    const place = first.findIndex((other) => compare(other.key, key) > 0);
-    first.splice(place < 0 ? first.length : place, 0, { note, key });
-    first.length = Math.min(first.length, count);
-  }
+function firstNotes(notes: NoteNode[], count: number, { keyOf, compare }: NoteOrder): NoteNode[] {
+  const keyed = notes.map((note) => ({ note, key: keyOf(note) }));
+  const first = firstOf(keyed, count, (one, other) => compare(one.key, other.key));
   return first.map(({ note }) => note);
 }
 

@@ -30,12 +30,12 @@ let asked = { revision: 0, relPaths: new Set<string>() };
 let wanted: string[] = [];
 let showAnswers = () => {};
 
+/** Going through ten thousand notes takes longer than a frame, and often none has changed. */
+let lastRead: { of: unknown[]; model: DashboardViewModel } | null = null;
+
 export function readDashboard(): DashboardData {
   const config = state.project.config ?? {};
-  const model = buildDashboardViewModel({
-    notes: flattenNotes(state.tree),
-    config: dashboardConfigForDesign(config),
-  });
+  const model = readModel(config);
   const { customTemplates, backupPath } = config;
   return {
     config,
@@ -48,6 +48,19 @@ export function readDashboard(): DashboardData {
       backupConfigured: Boolean(backupPath),
     },
   };
+}
+
+function readModel(config: ProjectConfig): DashboardViewModel {
+  // What was edited this week changes by itself.
+  const of = [state.tree, config, new Date().toDateString()];
+  if (!lastRead || of.some((part, index) => part !== lastRead?.of[index])) {
+    const model = buildDashboardViewModel({
+      notes: flattenNotes(state.tree),
+      config: dashboardConfigForDesign(config),
+    });
+    lastRead = { of, model };
+  }
+  return lastRead.model;
 }
 
 /** What is known of it. The newest text is asked for, and `showExcerptsLater` shows it. */

@@ -1,10 +1,6 @@
 import { expect, test } from "vitest";
-import {
-  createPaletteState,
-  matchEntries,
-  type PaletteEntry,
-  sortEntries,
-} from "./command-palette";
+import { finish } from "../../../basics/common/steps";
+import { createPaletteState, findEntries, type PaletteEntry } from "./command-palette";
 
 const entry = (title: string, more: Partial<PaletteEntry> = {}): PaletteEntry => ({
   id: title,
@@ -16,15 +12,16 @@ const entry = (title: string, more: Partial<PaletteEntry> = {}): PaletteEntry =>
 });
 const plugin = { source: "Aufgabenplaner", isFromPlugin: true };
 
-const entries = sortEntries([
+const entries = [
   entry("Aufgabe anlegen", plugin),
   entry("Panel öffnen: Tafel", plugin),
   entry("Übersicht öffnen"),
   entry("Neue Notiz anlegen", { description: "Auf der grünen Wiese" }),
   entry("Archiv öffnen"),
   entry("Große Straße", { source: "Notiz", searchOnly: true }),
-]);
-const titles = (query: string) => matchEntries(entries, query).map(({ title }) => title);
+];
+const find = (query: string, all = entries, limit = 50) => finish(findEntries(all, query, limit));
+const titles = (query: string) => find(query).map(({ title }) => title);
 
 test("an empty query shows the available commands by title, and no notes", () => {
   expect(titles("  ")).toEqual([
@@ -34,7 +31,7 @@ test("an empty query shows the available commands by title, and no notes", () =>
     "Panel öffnen: Tafel",
     "Übersicht öffnen",
   ]);
-  expect(matchEntries(entries, "", 2)).toHaveLength(2);
+  expect(find("", entries, 2)).toHaveLength(2);
 });
 
 test.each([
@@ -60,12 +57,13 @@ test.each([
 });
 
 test("at equal finds the application comes before plugins", () => {
-  const same = sortEntries([entry("Notiz A", plugin), entry("Notiz B")]);
-  expect(matchEntries(same, "notiz").map(({ title }) => title)).toEqual(["Notiz B", "Notiz A"]);
+  const same = [entry("Notiz A", plugin), entry("Notiz B")];
+  expect(find("notiz", same).map(({ title }) => title)).toEqual(["Notiz B", "Notiz A"]);
 });
 
 test("the selection wraps around and starts anew with every query", () => {
-  const state = createPaletteState(entries);
+  const state = createPaletteState();
+  state.show(find(""));
   state.move(-1);
   expect(state.selected()?.title).toBe("Übersicht öffnen");
   state.move(1);
@@ -73,9 +71,9 @@ test("the selection wraps around and starts anew with every query", () => {
   state.select(2);
   state.select(99);
   expect(state.selectedIndex).toBe(2);
-  state.setQuery("anlegen");
+  state.show(find("anlegen"));
   expect(state.selected()?.title).toBe("Neue Notiz anlegen");
-  state.setQuery("nirgends");
+  state.show(find("nirgends"));
   state.move(1);
   expect([state.selectedIndex, state.selected()]).toEqual([-1, null]);
 });

@@ -1,5 +1,7 @@
 // The command palette: what it offers, how it finds that, and its window, where the focus stays in the
 // field and the list follows the arrow keys.
+import { firstOf } from "../../../basics/common/first-of";
+import { type Steps, type Work, workInTurns } from "../../../basics/common/steps";
 import { t } from "../../../i18n/page/i18n";
 import { openSmallDialog, type SmallDialog } from "../dialogs/dialog";
 import { element } from "../element";
@@ -20,11 +22,11 @@ export interface PaletteEntry {
 }
 
 interface PaletteState {
-  readonly query: string;
   readonly results: readonly PaletteEntry[];
   /** −1 without results. */
   readonly selectedIndex: number;
-  setQuery(text: string): void;
+  /** Selects the first one. */
+  show(results: readonly PaletteEntry[]): void;
   /** Wraps around at both ends. */
   move(delta: number): void;
   select(index: number): void;
@@ -32,6 +34,8 @@ interface PaletteState {
 }
 
 const PALETTE_RESULT_LIMIT = 50;
+/** Entries between two places to rest. */
+const STEP = 200;
 
 let openPalette: SmallDialog<PaletteEntry | null> | null = null;
 
@@ -53,7 +57,9 @@ export async function openCommandPalette(entries: readonly PaletteEntry[]): Prom
 }
 
 function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntry | null> {
-  const state = createPaletteState(entries);
+  const state = createPaletteState();
+  /** None while the list shows what the field asks for. */
+  let search: Work | null = null;
   const input = element("input", {
     type: "text",
     class: "prompt-input command-palette-input",
@@ -108,6 +114,14 @@ function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntr
     status.textContent = resultCount(length);
     showSelection();
   };
+  const showFound = () => {
+    search?.stop();
+    search = workInTurns(findEntries(entries, input.value), (found) => {
+      search = null;
+      state.show(found);
+      showResults();
+    });
+  };
   const runSelected = () => {
     const entry = state.selected();
     if (entry) palette.answer(entry);
@@ -122,12 +136,11 @@ function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntr
     return true;
   };
 
-  input.addEventListener("input", () => {
-    state.setQuery(input.value);
-    showResults();
-  });
+  input.addEventListener("input", showFound);
   input.addEventListener("keydown", (event) => {
     if (isComposing(event)) return;
+    // The keys mean what was typed, not what was found before.
+    if (["ArrowDown", "ArrowUp", "Enter"].includes(event.key)) search?.finish();
     if (event.key === "ArrowDown") state.move(1);
     else if (event.key === "ArrowUp") state.move(-1);
     else if (event.key === "Enter") runSelected();
@@ -141,7 +154,9 @@ function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntr
   list.addEventListener("click", (event) => {
     if (selectAt(event)) runSelected();
   });
-  showResults();
+  showFound();
+  // Nobody types before the dialog is there.
+  workInTurns(foldAll(entries), () => {});
   return palette;
 }
 
@@ -179,59 +194,57 @@ function resultCount(count: number): string {
 /** German order, in which case and accents don't count, for every language. */
 const { compare } = new Intl.Collator("de", { sensitivity: "base" });
 
-export function sortEntries(entries: readonly PaletteEntry[]): PaletteEntry[] {
-  return entries.toSorted(
-    (one, other) =>
-      compare(one.title, other.title) ||
-      originOrder(one) - originOrder(other) ||
-      compare(one.source, other.source) ||
-      one.id.localeCompare(other.id),
-  );
-}
+const byTitle = (one: PaletteEntry, other: PaletteEntry): number =>
+  compare(one.title, other.title) ||
+  originOrder(one) - originOrder(other) ||
+  compare(one.source, other.source) ||
+  one.id.localeCompare(other.id);
 
 /** Each word of the query must be found somewhere in an entry; the best finds come first. */
-export function matchEntries(
+export function* findEntries(
   entries: readonly PaletteEntry[],
   query: string,
   limit = PALETTE_RESULT_LIMIT,
-): PaletteEntry[] {
+): Steps<PaletteEntry[]> {
   const words = normalizeSearch(query).split(/\s+/).filter(Boolean);
-  if (words.length === 0) return entries.filter(({ searchOnly }) => !searchOnly).slice(0, limit);
+  if (words.length === 0) {
+    return firstOf(
+      entries.filter(({ searchOnly }) => !searchOnly),
+      limit,
+      byTitle,
+    );
+  }
   const found: { entry: PaletteEntry; score: number }[] = [];
-  for (const entry of entries) {
+  for (const [index, entry] of entries.entries()) {
+    if (index % STEP === STEP - 1) yield;
     const score = scoreEntry(entry, words);
     if (score !== null) found.push({ entry, score });
   }
-  found.sort(
-    (one, other) => one.score - other.score || originOrder(one.entry) - originOrder(other.entry),
+  const best = firstOf(
+    found,
+    limit,
+    (one, other) =>
+      one.score - other.score ||
+      originOrder(one.entry) - originOrder(other.entry) ||
+      byTitle(one.entry, other.entry),
   );
-  return found.slice(0, limit).map(({ entry }) => entry);
+  return best.map(({ entry }) => entry);
 }
 
-export function createPaletteState(
-  entries: readonly PaletteEntry[],
-  { limit = PALETTE_RESULT_LIMIT } = {},
-): PaletteState {
-  let query = "";
-  let results: PaletteEntry[] = [];
+export function createPaletteState(): PaletteState {
+  let results: readonly PaletteEntry[] = [];
   let selectedIndex = -1;
-  const setQuery = (text: string) => {
-    query = text;
-    results = matchEntries(entries, query, limit);
-    selectedIndex = results.length > 0 ? 0 : -1;
-  };
-  setQuery("");
   return {
-    get query() {
-      return query;
-    },
     get results() {
       return results;
     },
     get selectedIndex() {
       return selectedIndex;
     },
-    setQuery,
+    show(found) {
+      results = found;
+      selectedIndex = results.length > 0 ? 0 : -1;
+    },
     move(delta) {
       const { length } = results;
       if (length > 0) selectedIndex = (((selectedIndex + delta) % length) + length) % length;
@@ -262,6 +275,13 @@ interface FoldedTexts {
 
 /** Entries stay the same while the palette is open, and there may be many thousands. */
 const foldedTexts = new WeakMap<PaletteEntry, FoldedTexts>();
+
+function* foldAll(entries: readonly PaletteEntry[]): Steps<void> {
+  for (const [index, entry] of entries.entries()) {
+    if (index % STEP === STEP - 1) yield;
+    fold(entry);
+  }
+}
 
 function fold(entry: PaletteEntry): FoldedTexts {
   const known = foldedTexts.get(entry);

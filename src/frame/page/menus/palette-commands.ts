@@ -7,12 +7,7 @@ import { isPageLocked } from "../page-lock";
 import { noteRoute } from "../routes/route";
 import { navigateTo } from "../routes/router";
 import { state } from "../state";
-import {
-  isCommandPaletteOpen,
-  openCommandPalette,
-  type PaletteEntry,
-  sortEntries,
-} from "./command-palette";
+import { isCommandPaletteOpen, openCommandPalette, type PaletteEntry } from "./command-palette";
 import { commandsFor, isFocusModeShortcutBlocked, runCommand } from "./commands";
 import { keyNames } from "./key-names";
 
@@ -20,7 +15,7 @@ export function openPalette(): void {
   if (isPageLocked() || isCommandPaletteOpen() || isFocusModeShortcutBlocked()) {
     return;
   }
-  void openCommandPalette(sortEntries([...commandEntries(), ...noteEntries()]));
+  void openCommandPalette([...commandEntries(), ...noteEntries()]);
 }
 
 export function commandEntries(): PaletteEntry[] {
