@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { wireDropDowns } from "./drop-down";
 
 it("keys open a field's list, reach an entry by its letter and choose it", () => {
@@ -28,4 +28,30 @@ it("keys open a field's list, reach an entry by its letter and choose it", () =>
   expect(document.querySelector("[role=listbox]")).toBeNull();
   expect(document.activeElement).toBe(field);
   expect(changes).toEqual(["Hof & Garten"]);
+});
+
+it("a list of a thousand entries builds few of them, and the keys reach every one", () => {
+  const observe = vi.fn();
+  vi.stubGlobal(
+    "IntersectionObserver",
+    class {
+      observe = observe;
+    },
+  );
+  const names = Array.from({ length: 1000 }, (_, index) =>
+    index === 700 ? "Zaun" : `Haus ${index}`,
+  );
+  document.body.innerHTML = `<select>${names.map((name) => `<option>${name}`).join("")}</select>`;
+  const field = document.querySelector("select") as HTMLSelectElement;
+  const press = (key: string) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+    return document.activeElement?.textContent;
+  };
+  field.focus();
+  expect(press("ArrowDown")).toBe("Haus 0");
+  expect(document.querySelectorAll("[role=menuitem]").length).toBeLessThan(200);
+  expect(press("ArrowUp")).toBe("Haus 999");
+  expect(press("z")).toBe("Zaun");
+  expect(press("ArrowDown")).toBe("Haus 701");
 });
