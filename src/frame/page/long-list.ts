@@ -1,8 +1,13 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
 // block as high as its rows, which becomes the rows when it is scrolled near.
 
-export const FIRST_PORTION = 50;
+import { type Steps, workInTurns } from "../../basics/common/steps";
+
+/** A list up to this length is built whole. */
+export const FIRST_PORTION = 25;
 const PORTION = 25;
+/** Entries without rows are smaller. */
+const CLOUD_PORTION = 50;
 const NEAR = "600px 0px";
 
 /** Fills a list that is on the page already, where its first row shows how high the others are. */
@@ -61,15 +66,15 @@ export function fillGrowingList<Item>(
   build: (item: Item) => HTMLElement,
   scroller: HTMLElement,
 ): void {
-  list.append(...items.slice(0, FIRST_PORTION).map(build));
-  if (items.length <= FIRST_PORTION) return;
-  let built = FIRST_PORTION;
+  list.append(...items.slice(0, CLOUD_PORTION).map(build));
+  if (items.length <= CLOUD_PORTION) return;
+  let built = CLOUD_PORTION;
   const end = document.createElement("span");
   list.append(end);
   const grow: IntersectionObserverCallback = (changes, observer) => {
     if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
-    end.before(...items.slice(built, built + FIRST_PORTION).map(build));
-    built += FIRST_PORTION;
+    end.before(...items.slice(built, built + CLOUD_PORTION).map(build));
+    built += CLOUD_PORTION;
     // Observed anew, it tells at once whether the end is still near.
     observer.unobserve(end);
     if (built < items.length) observer.observe(end);
@@ -85,14 +90,29 @@ function laterEntries<Item>(
 ): HTMLElement[] {
   if (items.length <= FIRST_PORTION) return [];
   const waiting = new WeakMap<Element, readonly Item[]>();
-  const buildPortions: IntersectionObserverCallback = (changes, observer) => {
-    for (const { isIntersecting, target } of changes) {
-      if (!isIntersecting) continue;
-      observer.unobserve(target);
-      target.replaceWith(...(waiting.get(target) ?? []).map(build));
+  function* buildPortions(places: Element[]): Steps<void> {
+    for (const place of places) {
+      // The list may have been drawn anew.
+      const held = place.isConnected ? waiting.get(place) : undefined;
+      const [first, ...others] = held?.map(build) ?? [];
+      if (!first) continue;
+      place.replaceWith(first, ...others);
+      // Their layout takes longer than building them, and the turn must end in time.
+      first.getBoundingClientRect();
+      yield;
     }
+  }
+  const buildNear: IntersectionObserverCallback = (changes, observer) => {
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const near = changes.filter(({ isIntersecting }) => isIntersecting);
+    const isSeen = ({ boundingClientRect: place }: IntersectionObserverEntry) =>
+      place.bottom > top && place.top < bottom;
+    const ordered = [...near.filter(isSeen), ...near.filter((change) => !isSeen(change))];
+    const places = ordered.map(({ target }) => target);
+    for (const place of places) observer.unobserve(place);
+    workInTurns(buildPortions(places), () => {});
   };
-  const observer = new IntersectionObserver(buildPortions, { root: scroller, rootMargin: NEAR });
+  const observer = new IntersectionObserver(buildNear, { root: scroller, rootMargin: NEAR });
   const portions: HTMLElement[] = [];
   for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
     const held = items.slice(start, start + PORTION);
