@@ -19,8 +19,12 @@ export function initEllipsisTooltips(): void {
   });
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof Element) || !target.matches(":focus-visible")) return;
-    // A link takes the focus as a whole, while the title inside it is cut.
-    showLater(findTruncated(target) ?? [...target.children].find(isActuallyTruncated));
+    // Measured at once, the page would be laid out in the middle of a change.
+    showLater(
+      target,
+      // A link takes the focus as a whole, while the title inside it is cut.
+      () => findTruncated(target) ?? [...target.children].find(isActuallyTruncated),
+    );
   });
   document.addEventListener("focusout", ({ target }) => {
     if (isInCurrent(target) || (target as Node).contains(currentTarget)) hideTooltip();
@@ -36,11 +40,17 @@ function isInCurrent(target: EventTarget | null): boolean {
   return target instanceof Node && (currentTarget?.contains(target) ?? false);
 }
 
-function showLater(target: Element | null | undefined): void {
-  if (!target || target === currentTarget) return;
+function showLater(
+  place: Element | null,
+  findCut: () => Element | null | undefined = () => place,
+): void {
+  if (!place || place === currentTarget) return;
   hideTooltip();
-  currentTarget = target;
-  showTimer = setTimeout(() => showTooltip(target), SHOW_DELAY_MS);
+  currentTarget = place;
+  showTimer = setTimeout(() => {
+    currentTarget = (place.isConnected && findCut()) || null;
+    if (currentTarget) showTooltip(currentTarget);
+  }, SHOW_DELAY_MS);
 }
 
 function hideTooltip(): void {
@@ -67,10 +77,6 @@ function isActuallyTruncated(candidate: Element): boolean {
 }
 
 function showTooltip(target: Element): void {
-  if (!target.isConnected) {
-    hideTooltip();
-    return;
-  }
   const text = target.getAttribute("data-tooltip-text") ?? target.textContent?.trim();
   if (!text) return;
   tooltipEl ??= element("div", { class: "ellipsis-tooltip", role: "tooltip" });
