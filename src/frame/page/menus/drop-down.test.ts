@@ -50,7 +50,7 @@ it("a list of a thousand entries builds few of them, and the keys reach every on
   };
   field.focus();
   expect(press("ArrowDown")).toBe("Haus 0");
-  expect(document.querySelectorAll("[role=menuitem]").length).toBeLessThan(200);
+  expect(document.querySelectorAll("[role=option]").length).toBeLessThan(200);
   expect(press("ArrowUp")).toBe("Haus 999");
   expect(press("z")).toBe("Zaun");
   expect(press("ArrowDown")).toBe("Haus 701");

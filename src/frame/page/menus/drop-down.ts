@@ -2,7 +2,11 @@
 // `select`, with its value, its events and its name. Plugin pages get the same list from their SDK, so
 // this needs nothing but the document.
 import { element } from "../element";
+import { redrawLongList } from "../long-list";
 import { positionHtmlContextMenu } from "./menu-position";
+
+/** Of a longer list only the entries near the visible ones are in the page. */
+const LONG = 100;
 
 const OPENING_KEYS = ["ArrowDown", "ArrowUp", " "];
 
@@ -38,11 +42,19 @@ export function wireDropDowns(): void {
 /** Answers what closes the list. */
 function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
   const entries = [...field.options].map(entryOf);
-  const list = element(
-    "div",
-    { class: "context-menu drop-down", role: "listbox", tabindex: -1, "aria-label": nameOf(field) },
-    ...entries,
-  );
+  const isLong = entries.length > LONG;
+  const list = element("div", {
+    class: `context-menu drop-down${isLong ? " is-long" : ""}`,
+    role: "listbox",
+    tabindex: -1,
+    "aria-label": nameOf(field),
+  });
+  const focus = (entry: HTMLElement, options?: FocusOptions) => {
+    const isThere = (other: HTMLElement) => other === entry || other.isConnected;
+    if (!entry.isConnected) redrawLongList(list, entries, (other) => other, isThere);
+    entry.focus(options);
+  };
+  if (!isLong) list.append(...entries);
   document.body.append(list);
   list.style.minWidth = `${field.offsetWidth}px`;
   positionHtmlContextMenu(list, { anchorEl: field });
@@ -74,9 +86,13 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     event.preventDefault();
     if (["Escape", "Tab"].includes(event.key)) close();
     else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
-    else entryFor(event.key, entries)?.focus({ focusVisible: true });
+    else {
+      const entry = entryFor(event.key, entries);
+      if (entry) focus(entry, { focusVisible: true });
+    }
   });
-  entries[field.selectedIndex]?.focus();
+  const chosen = entries[field.selectedIndex];
+  if (chosen) focus(chosen);
   // There may be none, or one that can't be chosen.
   if (!list.contains(document.activeElement)) list.focus();
   return close;
