@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { finish } from "../../basics/common/steps";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
 import {
   buildDashboardViewModel,
+  type DashboardViewModel,
   dashboardConfigForDesign,
   excerptFrom,
 } from "./dashboard-view-model";
@@ -17,21 +19,29 @@ const names = (notes: NoteNode[]) => notes.map(({ name }) => name.slice(0, -3)).
 const build = (notes: NoteNode[], config = {}) =>
   buildDashboardViewModel({ notes, config, now: NOW });
 
+const allOf = ({ allFirst, allRest }: DashboardViewModel) => [...allFirst, ...finish(allRest())];
+
 test("titles sort as a German reader expects, and equal ones keep their order", () => {
   const titles = ["Zebra", "Äpfel", "Notiz 10", "notiz 9", "apfel", "Apfel", " "];
   const notes = titles.map((title, index) => note(`${index}`, { title }));
-  const { all, allFirst } = build(notes);
+  const all = allOf(build(notes));
   // The blank title goes by its file, "6".
   expect(names(all)).toBe("6 1 4 5 3 2 0");
-  expect(allFirst).toEqual(all);
 });
 
 test("the first ten of many are those of the whole order", () => {
   const notes = Array.from({ length: 300 }, (_, index) =>
     note(`${index}`, { title: `Titel ${(index * 37) % 100}`, modified: daysAgo((index * 7) % 50) }),
   );
-  const { all, allFirst, recent, recentRest } = build(notes);
-  expect(allFirst).toEqual(all.slice(0, 10));
+  const model = build(notes);
+  const { recent, recentRest } = model;
+  const byTitle = notes.toSorted((one, other) =>
+    String(one.frontmatter.title).localeCompare(String(other.frontmatter.title), "de", {
+      numeric: true,
+    }),
+  );
+  expect(allOf(model)).toEqual(byTitle);
+  expect(model.allFirst).toHaveLength(10);
   const byDate = notes.toSorted((one, other) =>
     String(other.frontmatter.modified).localeCompare(String(one.frontmatter.modified)),
   );

@@ -1,6 +1,7 @@
 // What the start page of every design shows of the wiki: which notes its areas list, in which order,
 // and its figures.
-import { firstOf } from "../../basics/common/first-of";
+import { firstOf, sortedInSteps } from "../../basics/common/sorting";
+import type { Steps } from "../../basics/common/steps";
 import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import { isArchived } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
@@ -24,8 +25,8 @@ export interface DashboardViewModel {
   pinnedAll: NoteNode[];
   pinned: NoteNode[];
   /** By title. */
-  readonly all: NoteNode[];
   allFirst: NoteNode[];
+  allRest(): Steps<NoteNode[]>;
   stats: { editedThisWeek: number; tagCount: number };
 }
 
@@ -108,10 +109,12 @@ export function buildDashboardViewModel({
     },
     pinnedAll,
     pinned: pinnedAll.slice(0, pinnedCount),
-    get all() {
-      return sorted(notes, BY_TITLE);
-    },
     allFirst: firstNotes(notes, allCount, BY_TITLE),
+    *allRest() {
+      const keyed = withKeys(notes, BY_TITLE);
+      const all = yield* sortedInSteps(keyed, (one, other) => BY_TITLE.compare(one.key, other.key));
+      return all.slice(allCount).map(({ note }) => note);
+    },
     stats: {
       editedThisWeek: notes.filter((note) => timeOf(note) >= now - WEEK).length,
       tagCount: countTags(notes),
@@ -171,9 +174,6 @@ export const activeNotes = (notes: NoteNode[]): NoteNode[] =>
 
 export const newestFirst = (notes: NoteNode[]): NoteNode[] => sorted(notes, NEWEST_FIRST);
 
-export const newestNote = (notes: NoteNode[]): NoteNode | undefined =>
-  firstNotes(notes, 1, NEWEST_FIRST)[0];
-
 export const isPinned = ({ frontmatter }: NoteNode): boolean => Boolean(frontmatter.pinned);
 
 function timeOf({ frontmatter }: NoteNode): number {
@@ -194,19 +194,21 @@ export function latestFirst(one: string, other: string): number {
 }
 
 /** Works out each key once, not at every comparison. Equal keys keep their order. */
-export function sorted(notes: NoteNode[], { keyOf, compare }: NoteOrder): NoteNode[] {
-  return notes
-    .map((note) => ({ note, key: keyOf(note) }))
-    .sort((one, other) => compare(one.key, other.key))
+export function sorted(notes: NoteNode[], order: NoteOrder): NoteNode[] {
+  return withKeys(notes, order)
+    .sort((one, other) => order.compare(one.key, other.key))
     .map(({ note }) => note);
 }
 
-/** The beginning of the sorted notes, without the work of sorting the others. */
-function firstNotes(notes: NoteNode[], count: number, { keyOf, compare }: NoteOrder): NoteNode[] {
-  const keyed = notes.map((note) => ({ note, key: keyOf(note) }));
-  const first = firstOf(keyed, count, (one, other) => compare(one.key, other.key));
+function firstNotes(notes: NoteNode[], count: number, order: NoteOrder): NoteNode[] {
+  const first = firstOf(withKeys(notes, order), count, (one, other) =>
+    order.compare(one.key, other.key),
+  );
   return first.map(({ note }) => note);
 }
+
+const withKeys = (notes: NoteNode[], { keyOf }: NoteOrder) =>
+  notes.map((note) => ({ note, key: keyOf(note) }));
 
 function chosenSize(saved: unknown, options: readonly number[], standard: number): number {
   return options.find((size) => size === saved) ?? standard;

@@ -5,14 +5,10 @@ import { state } from "../../frame/page/state";
 import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
 import type { DashboardTipContext } from "../common/dashboard-tips";
 import {
-  activeNotes,
   buildDashboardViewModel,
   D2_QUICK_ACCESS_MAX,
   type DashboardViewModel,
   dashboardConfigForDesign,
-  isPinned,
-  newestFirst,
-  newestNote,
 } from "../common/dashboard-view-model";
 
 export interface DashboardData {
@@ -120,11 +116,8 @@ export function showExcerptsLater(
   });
 }
 
-export const lastEditedNote = (): NoteNode | null =>
-  newestNote(activeNotes(flattenNotes(state.tree))) ?? null;
+export const lastEditedNote = (): NoteNode | null => readDashboard().model.recent[0] ?? null;
 
 /** The pinned notes that were changed last. */
-export function quickAccessNotes(): NoteNode[] {
-  const pinned = activeNotes(flattenNotes(state.tree)).filter(isPinned);
-  return newestFirst(pinned).slice(0, D2_QUICK_ACCESS_MAX);
-}
+export const quickAccessNotes = (): NoteNode[] =>
+  readDashboard().model.pinnedAll.slice(0, D2_QUICK_ACCESS_MAX);

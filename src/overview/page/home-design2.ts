@@ -27,7 +27,7 @@ import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildDashboardRowDesign2, noteIcon, openNote } from "./note-rows";
 import { emptyWiki } from "./page-parts";
 import { replaceContent } from "./replace-content";
-import { bindShowMore, showMoreButton } from "./show-more";
+import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 const SHOWN_ENTRIES = 3;
 const SHOWN_TAGS = 5;
@@ -92,7 +92,7 @@ function fullPage(data: DashboardData): HTMLElement {
         name: "all",
         heading: [t("home.allSection"), total, rule(), order],
         first: model.allFirst,
-        rest: () => model.all.slice(model.allCount),
+        rest: () => model.allRest(),
         total: model.notes.length,
         dateLabel: formatAbsoluteDate,
       }),
@@ -197,7 +197,7 @@ function noteArea({
   name: "recent" | "all";
   heading: (string | HTMLElement)[];
   first: NoteNode[];
-  rest: () => NoteNode[];
+  rest: OpenableList<NoteNode>["rest"];
   total: number;
   dateLabel: (date: string) => string;
   highlightsFirst?: boolean;

@@ -26,7 +26,7 @@ import { figureGrid, showLateFigures } from "./home-design4-figures";
 import { addSelectionCheckbox, leadToNote, openNote } from "./note-rows";
 import { messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
-import { bindShowMore, showMoreButton } from "./show-more";
+import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 interface ListPanel<Item> {
   /** Part of the ids of the panel, its list and its button. */
@@ -35,7 +35,7 @@ interface ListPanel<Item> {
   heading: string;
   count: string;
   first: Item[];
-  rest: () => readonly Item[];
+  rest: OpenableList<Item>["rest"];
   total: number;
   build: (item: Item) => HTMLElement;
   /** Ten thousand entries are built as they come into view. */
@@ -203,7 +203,7 @@ function body(data: DashboardData): HTMLElement {
         heading: t("home.allSection"),
         count: `${total} · ${t("home.sortedByTitle")}`,
         first: model.allFirst,
-        rest: () => model.all.slice(model.allCount),
+        rest: () => model.allRest(),
         total,
         build: card,
         isLong: true,

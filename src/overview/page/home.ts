@@ -23,7 +23,7 @@ import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildDashboardRow } from "./note-rows";
 import { emptyWiki, messageHtml } from "./page-parts";
 import { replaceContent } from "./replace-content";
-import { bindShowMore, showMoreButton } from "./show-more";
+import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 interface Figure {
   id: string;
@@ -40,7 +40,7 @@ interface NoteArea {
   name: "recent" | "all";
   title: string;
   first: NoteNode[];
-  rest: () => NoteNode[];
+  rest: OpenableList<NoteNode>["rest"];
   total: number;
   buildRow: (note: NoteNode) => HTMLElement;
 }
@@ -133,7 +133,7 @@ function noteAreas({ model }: DashboardData): HTMLElement {
       name: "all",
       title: t("home.allSection"),
       first: model.allFirst,
-      rest: () => model.all.slice(model.allCount),
+      rest: () => model.allRest(),
       total: model.notes.length,
       buildRow: row,
     }),

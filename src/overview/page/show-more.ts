@@ -1,4 +1,5 @@
 // The buttons that open a list of a start page to all its entries, and close it again.
+import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { element } from "../../frame/page/element";
 import { longListEntries } from "../../frame/page/long-list";
 import { t } from "../../i18n/page/i18n";
@@ -6,8 +7,8 @@ import { t } from "../../i18n/page/i18n";
 export interface OpenableList<Item> {
   /** Holds its first entries already. The button may stand at its end. */
   list: HTMLElement;
-  /** Worked out when the list is opened. */
-  rest: () => readonly Item[];
+  /** Worked out when the list is opened, in turns where that takes long. */
+  rest: () => readonly Item[] | Steps<readonly Item[]>;
   total: number;
   build: (item: Item) => HTMLElement;
   /** What scrolls the open list, when it is a list of rows. */
@@ -37,25 +38,34 @@ export function bindShowMore<Item>(
   const end = button.parentElement === list ? button : null;
   const lastOfFirst = end ? end.previousElementSibling : list.lastElementChild;
 
-  const open = () => {
+  let work: Work | null = null;
+
+  const show = (items: readonly Item[]) => {
     const rowHeight = (lastOfFirst?.getBoundingClientRect().height ?? 0) / columns();
     const entries = scroller
-      ? longListEntries(rest(), build, { scroller, rowHeight })
-      : rest().map(build);
+      ? longListEntries(items, build, { scroller, rowHeight })
+      : items.map(build);
     for (const entry of entries) list.insertBefore(entry, end);
+    onToggle?.(true);
+  };
+  const open = () => {
+    const found = rest();
+    if ("next" in found) work = workInTurns(found, show);
+    else show(found);
   };
   const close = () => {
+    work?.stop();
     while (lastOfFirst?.nextElementSibling && lastOfFirst.nextElementSibling !== end) {
       lastOfFirst.nextElementSibling.remove();
     }
     list.scrollTop = 0;
+    onToggle?.(false);
   };
   button.addEventListener("click", () => {
     const isOpen = button.getAttribute("aria-expanded") !== "true";
-    if (isOpen) open();
-    else close();
     button.setAttribute("aria-expanded", String(isOpen));
     button.textContent = isOpen ? t("home.showLess") : showAllText(total);
-    onToggle?.(isOpen);
+    if (isOpen) open();
+    else close();
   });
 }

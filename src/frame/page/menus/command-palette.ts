@@ -1,6 +1,6 @@
 // The command palette: what it offers, how it finds that, and its window, where the focus stays in the
 // field and the list follows the arrow keys.
-import { firstOf } from "../../../basics/common/first-of";
+import { firstOf } from "../../../basics/common/sorting";
 import { type Steps, type Work, workInTurns } from "../../../basics/common/steps";
 import { t } from "../../../i18n/page/i18n";
 import { openSmallDialog, type SmallDialog } from "../dialogs/dialog";

@@ -41,20 +41,26 @@ export function wireDropDowns(): void {
 
 /** Answers what closes the list. */
 function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
-  const entries = [...field.options].map(entryOf);
-  const isLong = entries.length > LONG;
+  const options = [...field.options];
+  const isLong = options.length > LONG;
+  const entries = new Map<HTMLOptionElement, HTMLButtonElement>();
+  const entryOf = (option: HTMLOptionElement) => {
+    const entry = entries.get(option) ?? buildEntry(option);
+    entries.set(option, entry);
+    return entry;
+  };
   const list = element("div", {
     class: `context-menu drop-down${isLong ? " is-long" : ""}`,
     role: "listbox",
     tabindex: -1,
     "aria-label": nameOf(field),
   });
-  const focus = (entry: HTMLElement, options?: FocusOptions) => {
-    const isThere = (other: HTMLElement) => other === entry || other.isConnected;
-    if (!entry.isConnected) redrawLongList(list, entries, (other) => other, isThere);
-    entry.focus(options);
+  const focus = (option: HTMLOptionElement, how?: FocusOptions) => {
+    const isThere = (other: HTMLOptionElement) => other === option || entries.has(other);
+    if (isLong && !entries.has(option)) redrawLongList(list, options, entryOf, isThere);
+    entryOf(option).focus(how);
   };
-  if (!isLong) list.append(...entries);
+  if (!isLong) list.append(...options.map(entryOf));
   document.body.append(list);
   list.style.minWidth = `${field.offsetWidth}px`;
   positionHtmlContextMenu(list, { anchorEl: field });
@@ -69,8 +75,8 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     if (hadFocus) field.focus({ preventScroll: true });
   };
   const choose = (entry: Element | null) => {
-    const index = entries.findIndex((one) => one === entry && !one.disabled);
-    if (index < 0) return;
+    const index = options.findIndex((one) => entries.get(one) === entry && !one.disabled);
+    if (!entry || index < 0) return;
     close();
     if (index === field.selectedIndex) return;
     field.selectedIndex = index;
@@ -87,18 +93,19 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     if (["Escape", "Tab"].includes(event.key)) close();
     else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
     else {
-      const entry = entryFor(event.key, entries);
-      if (entry) focus(entry, { focusVisible: true });
+      const at = options.find((option) => entries.get(option) === document.activeElement);
+      const option = optionFor(event.key, options, at);
+      if (option) focus(option, { focusVisible: true });
     }
   });
-  const chosen = entries[field.selectedIndex];
+  const chosen = options[field.selectedIndex];
   if (chosen) focus(chosen);
   // There may be none, or one that can't be chosen.
   if (!list.contains(document.activeElement)) list.focus();
   return close;
 }
 
-function entryOf(option: HTMLOptionElement): HTMLButtonElement {
+function buildEntry(option: HTMLOptionElement): HTMLButtonElement {
   const attributes = {
     type: "button",
     role: "option",
@@ -111,15 +118,19 @@ function entryOf(option: HTMLOptionElement): HTMLButtonElement {
   return element("button", attributes, option.text);
 }
 
-/** Where a key leads: a letter to the next entry that begins with it. */
-function entryFor(key: string, entries: HTMLElement[]): HTMLElement | undefined {
-  const usable = entries.filter((entry) => !entry.matches(":disabled, [hidden]"));
-  const at = usable.indexOf(document.activeElement as HTMLElement);
+/** Where a key leads from the focused one: a letter to the next option that begins with it. */
+function optionFor(
+  key: string,
+  options: HTMLOptionElement[],
+  focused: HTMLOptionElement | undefined,
+): HTMLOptionElement | undefined {
+  const usable = options.filter(({ disabled, hidden }) => !disabled && !hidden);
+  const at = focused ? usable.indexOf(focused) : -1;
   const step = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[key];
   if (step !== undefined) return usable.at(step % usable.length);
   if (key.length > 1) return undefined;
-  const isSought = (entry: HTMLElement) =>
-    entry.textContent.trim().toLowerCase().startsWith(key.toLowerCase());
+  const isSought = ({ text }: HTMLOptionElement) =>
+    text.toLowerCase().startsWith(key.toLowerCase());
   return [...usable.slice(at + 1), ...usable.slice(0, at + 1)].find(isSought);
 }
 

@@ -38,7 +38,10 @@ function noteEntries(): PaletteEntry[] {
       id: `note:${note.relPath}`,
       title: String(note.frontmatter.title || note.name.replace(/\.md$/, "")),
       source,
-      description: noteCategoryLabel(note),
+      // Of ten thousand notes few are ever asked for it while the palette opens.
+      get description() {
+        return noteCategoryLabel(note);
+      },
       searchOnly: true,
       run: () => navigateTo(noteRoute(note.relPath)),
     }));
