@@ -1,4 +1,5 @@
 // What knowledge care lists. Archived notes can be linked to, and are never listed themselves.
+import { sortedInSteps } from "../../basics/common/sorting";
 import { finish, type Steps } from "../../basics/common/steps";
 import {
   foldTitle,
@@ -59,9 +60,9 @@ export function* searchKnowledgeCareIssues({
   const broken = yield* searchBrokenWikiLinks(notes, documents);
   const brokenLinks = mergeBrokenLinks(broken.filter((link) => sources.has(link.sourceRelPath)));
   yield;
-  const notesWithoutTags = findNotesWithoutTags(active);
+  const notesWithoutTags = yield* findNotesWithoutTags(active);
   yield;
-  return { brokenLinks, notesWithoutTags, emptyNotes: findEmptyNotes(active, documents) };
+  return { brokenLinks, notesWithoutTags, emptyNotes: yield* findEmptyNotes(active, documents) };
 }
 
 function mergeBrokenLinks(links: BrokenLink[]): BrokenLinkEntry[] {
@@ -129,7 +130,7 @@ function* searchBrokenWikiLinks(
   );
 }
 
-export function findNotesWithoutTags(notes: readonly NoteNode[]): CareNoteEntry[] {
+export function findNotesWithoutTags(notes: readonly NoteNode[]): Steps<CareNoteEntry[]> {
   return careEntries(
     notes.filter(({ frontmatter: { tags } }) => {
       const list = Array.isArray(tags) ? tags : [];
@@ -141,21 +142,21 @@ export function findNotesWithoutTags(notes: readonly NoteNode[]): CareNoteEntry[
 function findEmptyNotes(
   notes: readonly NoteNode[],
   documents: readonly SearchDocument[],
-): CareNoteEntry[] {
+): Steps<CareNoteEntry[]> {
   const withText = new Set(
     documents.filter(({ body }) => /\S/.test(body)).map(({ relPath }) => relPath),
   );
   return careEntries(notes.filter(({ relPath }) => !withText.has(relPath)));
 }
 
-function careEntries(notes: readonly NoteNode[]): CareNoteEntry[] {
-  return notes
-    .map((note) => ({
-      relPath: note.relPath,
-      title: visibleNoteTitle(note),
-      category: categoryLabel(note),
-    }))
-    .sort((one, other) => compareTitles(one.title, other.title));
+function* careEntries(notes: readonly NoteNode[]): Steps<CareNoteEntry[]> {
+  const entries: CareNoteEntry[] = [];
+  for (const [place, note] of notes.entries()) {
+    if (place % NOTES_IN_STEP === 0) yield;
+    const title = visibleNoteTitle(note);
+    entries.push({ relPath: note.relPath, title, category: categoryLabel(note) });
+  }
+  return yield* sortedInSteps(entries, (one, other) => compareTitles(one.title, other.title));
 }
 
 /** After a save, all notes but one are the same objects as before. */

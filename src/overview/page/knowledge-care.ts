@@ -1,6 +1,7 @@
 // Knowledge care, as far as the designs share it: searches the wiki for what it lists, waits for the
 // result and shows it.
 
+import { inTurns } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
@@ -31,12 +32,11 @@ export async function drawKnowledgeCare(look: CareLook): Promise<void> {
 
 async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void> {
   try {
-    const found = await vrelkaAPI.texts.findCareIssues(textsRevision());
-    if (!isCurrent()) return;
-    look.showResult({
-      ...found,
-      notesWithoutTags: findNotesWithoutTags(activeNotes(flattenNotes(state.tree))),
-    });
+    const [found, notesWithoutTags] = await Promise.all([
+      vrelkaAPI.texts.findCareIssues(textsRevision()),
+      inTurns(findNotesWithoutTags(activeNotes(flattenNotes(state.tree)))),
+    ]);
+    if (isCurrent()) look.showResult({ ...found, notesWithoutTags });
   } catch (error) {
     if (!isCurrent()) return;
     console.error("[Vrelka Wiki] Wissenspflege-Prüfung fehlgeschlagen", error);
