@@ -19,6 +19,10 @@ const names = (notes: NoteNode[]) => notes.map(({ name }) => name.slice(0, -3)).
 const build = (notes: NoteNode[], config = {}) =>
   buildDashboardViewModel({ notes, config, now: NOW });
 
+const recentOf = ({ recent, recentRest }: DashboardViewModel) => [
+  ...recent,
+  ...finish(recentRest()),
+];
 const allOf = ({ allFirst, allRest }: DashboardViewModel) => [...allFirst, ...finish(allRest())];
 
 test("titles sort as a German reader expects, and equal ones keep their order", () => {
@@ -34,7 +38,7 @@ test("the first ten of many are those of the whole order", () => {
     note(`${index}`, { title: `Titel ${(index * 37) % 100}`, modified: daysAgo((index * 7) % 50) }),
   );
   const model = build(notes);
-  const { recent, recentRest } = model;
+  const { recent } = model;
   const byTitle = notes.toSorted((one, other) =>
     String(one.frontmatter.title).localeCompare(String(other.frontmatter.title), "de", {
       numeric: true,
@@ -45,7 +49,7 @@ test("the first ten of many are those of the whole order", () => {
   const byDate = notes.toSorted((one, other) =>
     String(other.frontmatter.modified).localeCompare(String(one.frontmatter.modified)),
   );
-  expect([...recent, ...recentRest]).toEqual(byDate);
+  expect(recentOf(model)).toEqual(byDate);
   expect(recent).toHaveLength(4);
 });
 
@@ -58,8 +62,9 @@ test("the newest change comes first, then the creation, then notes without a dat
     note("ruht", { modified: daysAgo(0), pinned: true, archived: true }),
     note("doch da", { modified: daysAgo(3), pinned: true, archived: "nein" }),
   ];
-  const { recent, recentRest, pinned, stats } = build(notes);
-  expect(names([...recent, ...recentRest])).toBe("neu angelegt doch da alt ohne");
+  const model = build(notes);
+  const { pinned, stats } = model;
+  expect(names(recentOf(model))).toBe("neu angelegt doch da alt ohne");
   expect(names(pinned)).toBe("neu doch da");
   expect(stats.editedThisWeek).toBe(3);
 });

@@ -21,7 +21,7 @@ export interface DashboardViewModel {
   allCount: number;
   pinnedCount: number;
   recent: NoteNode[];
-  readonly recentRest: NoteNode[];
+  recentRest(): Steps<NoteNode[]>;
   pinnedAll: NoteNode[];
   pinned: NoteNode[];
   /** By title. */
@@ -104,17 +104,11 @@ export function buildDashboardViewModel({
     allCount,
     pinnedCount,
     recent: firstNotes(notes, recentCount, NEWEST_FIRST),
-    get recentRest() {
-      return newestFirst(notes).slice(recentCount);
-    },
+    recentRest: () => restOf(notes, recentCount, NEWEST_FIRST),
     pinnedAll,
     pinned: pinnedAll.slice(0, pinnedCount),
     allFirst: firstNotes(notes, allCount, BY_TITLE),
-    *allRest() {
-      const keyed = withKeys(notes, BY_TITLE);
-      const all = yield* sortedInSteps(keyed, (one, other) => BY_TITLE.compare(one.key, other.key));
-      return all.slice(allCount).map(({ note }) => note);
-    },
+    allRest: () => restOf(notes, allCount, BY_TITLE),
     stats: {
       editedThisWeek: notes.filter((note) => timeOf(note) >= now - WEEK).length,
       tagCount: countTags(notes),
@@ -205,6 +199,13 @@ function firstNotes(notes: NoteNode[], count: number, order: NoteOrder): NoteNod
     order.compare(one.key, other.key),
   );
   return first.map(({ note }) => note);
+}
+
+function* restOf(notes: NoteNode[], count: number, order: NoteOrder): Steps<NoteNode[]> {
+  const all = yield* sortedInSteps(withKeys(notes, order), (one, other) =>
+    order.compare(one.key, other.key),
+  );
+  return all.slice(count).map(({ note }) => note);
 }
 
 const withKeys = (notes: NoteNode[], { keyOf }: NoteOrder) =>

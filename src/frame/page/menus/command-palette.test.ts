@@ -18,15 +18,16 @@ const entries = [
   entry("Übersicht öffnen"),
   entry("Neue Notiz anlegen", { description: "Auf der grünen Wiese" }),
   entry("Archiv öffnen"),
-  entry("Große Straße", { source: "Notiz", searchOnly: true }),
+  entry("Große Straße", { source: "Notiz" }),
 ];
 const find = (query: string, all = entries, limit = 50) => finish(findEntries(all, query, limit));
 const titles = (query: string) => find(query).map(({ title }) => title);
 
-test("an empty query shows the available commands by title, and no notes", () => {
+test("an empty query shows all by title", () => {
   expect(titles("  ")).toEqual([
     "Archiv öffnen",
     "Aufgabe anlegen",
+    "Große Straße",
     "Neue Notiz anlegen",
     "Panel öffnen: Tafel",
     "Übersicht öffnen",

@@ -15,8 +15,6 @@ export interface PaletteEntry {
   source: string;
   description: string;
   shortcut?: string;
-  /** Appears only once the user types. */
-  searchOnly?: boolean;
   isFromPlugin?: boolean;
   run: () => unknown;
 }
@@ -47,16 +45,30 @@ export function closeCommandPalette(): void {
   openPalette?.answer(null);
 }
 
-/** The chosen entry runs once the palette is gone, so that it finds the page as it was before. */
-export async function openCommandPalette(entries: readonly PaletteEntry[]): Promise<void> {
-  const palette = buildPalette(entries);
+/**
+ * The chosen entry runs once the palette is gone, so that it finds the page as it was before. `others`
+ * may be ten thousand: they are asked for once the palette is there.
+ */
+export async function openCommandPalette(
+  entries: readonly PaletteEntry[],
+  others: () => readonly PaletteEntry[],
+): Promise<void> {
+  const palette = buildPalette(entries, others);
   openPalette = palette;
   const entry = await palette.answered;
   if (openPalette === palette) openPalette = null;
   await entry?.run();
 }
 
-function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntry | null> {
+function buildPalette(
+  entries: readonly PaletteEntry[],
+  others: () => readonly PaletteEntry[],
+): SmallDialog<PaletteEntry | null> {
+  let all: readonly PaletteEntry[] | null = null;
+  const allEntries = () => {
+    all ??= [...entries, ...others()];
+    return all;
+  };
   const state = createPaletteState();
   /** None while the list shows what the field asks for. */
   let search: Work | null = null;
@@ -116,7 +128,8 @@ function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntr
   };
   const showFound = () => {
     search?.stop();
-    search = workInTurns(findEntries(entries, input.value), (found) => {
+    const sought = input.value.trim();
+    search = workInTurns(findEntries(sought ? allEntries() : entries, sought), (found) => {
       search = null;
       state.show(found);
       showResults();
@@ -156,7 +169,7 @@ function buildPalette(entries: readonly PaletteEntry[]): SmallDialog<PaletteEntr
   });
   showFound();
   // Nobody types before the dialog is there.
-  workInTurns(foldAll(entries), () => {});
+  setTimeout(() => workInTurns(foldAll(allEntries()), () => {}));
   return palette;
 }
 
@@ -208,11 +221,7 @@ export function* findEntries(
 ): Steps<PaletteEntry[]> {
   const words = normalizeSearch(query).split(/\s+/).filter(Boolean);
   if (words.length === 0) {
-    return firstOf(
-      entries.filter(({ searchOnly }) => !searchOnly),
-      limit,
-      byTitle,
-    );
+    return firstOf(entries, limit, byTitle);
   }
   const found: { entry: PaletteEntry; score: number }[] = [];
   for (const [index, entry] of entries.entries()) {

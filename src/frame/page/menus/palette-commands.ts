@@ -15,7 +15,7 @@ export function openPalette(): void {
   if (isPageLocked() || isCommandPaletteOpen() || isFocusModeShortcutBlocked()) {
     return;
   }
-  void openCommandPalette([...commandEntries(), ...noteEntries()]);
+  void openCommandPalette(commandEntries(), noteEntries);
 }
 
 export function commandEntries(): PaletteEntry[] {
@@ -38,11 +38,10 @@ function noteEntries(): PaletteEntry[] {
       id: `note:${note.relPath}`,
       title: String(note.frontmatter.title || note.name.replace(/\.md$/, "")),
       source,
-      // Of ten thousand notes few are ever asked for it while the palette opens.
+      // Worked out with the other texts, in turns.
       get description() {
         return noteCategoryLabel(note);
       },
-      searchOnly: true,
       run: () => navigateTo(noteRoute(note.relPath)),
     }));
 }
