@@ -66,5 +66,6 @@ function showSelection(): void {
   if (activeUiDesign() === "design4") {
     renderD4NotesColumn(d4ActiveFolderRelPath);
   }
-  void renderCurrentRouteAfterDataChange();
+  // Not in the same frame as the tree.
+  requestAnimationFrame(() => setTimeout(() => void renderCurrentRouteAfterDataChange()));
 }

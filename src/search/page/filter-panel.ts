@@ -90,13 +90,13 @@ export function buildFilterPanelHtml({ categories, tags }: FilterOptions): strin
     (status) =>
       `<button type="button" data-archived="${status}" ${pressed(status === archived)}>${escapeHtml(archivedStatusLabel(status))}</button>`,
   );
-  const categoryOptions = ["", ...categories].map(
-    (path) =>
-      `<option value="${escapeHtml(path)}"${path === category ? " selected" : ""}>${escapeHtml(path || t("search.statusAll"))}</option>`,
-  );
+  const option = (path: string) =>
+    `<option value="${escapeHtml(path)}"${path === category ? " selected" : ""}>${escapeHtml(path || t("search.statusAll"))}</option>`;
+  // The field shows one of them. In a hidden group the others cost nothing: there may be a thousand.
+  const categoryOptions = `${option("")}<optgroup hidden>${categories.map(option).join("")}</optgroup>`;
   return [
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.status"))}</div><div class="filter-statuses" id="filterArchivedStatus" role="group" aria-label="${escapeHtml(t("search.archiveStatus"))}">${statuses.join("")}</div></div>`,
-    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="prompt-input" id="filterCategorySelect" aria-labelledby="filterCategoryLabel">${categoryOptions.join("")}</select></div>`,
+    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="prompt-input" id="filterCategorySelect" aria-labelledby="filterCategoryLabel">${categoryOptions}</select></div>`,
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.tags"))}</div>${tagsHtml(tags)}</div>`,
     `<button type="button" class="btn" id="searchFilterReset">${escapeHtml(t("search.resetFilters"))}</button>`,
   ].join("");

@@ -1,6 +1,7 @@
 // What the command palette offers: the commands of the window and its plugins, and the notes.
 import { t } from "../../../i18n/page/i18n";
 import { isArchived } from "../../../wiki/common/notes";
+import type { NoteNode } from "../../../wiki/common/records";
 import { noteCategoryLabel } from "../categories";
 import { flattenNotes } from "../filesystem";
 import { isPageLocked } from "../page-lock";
@@ -34,14 +35,30 @@ function noteEntries(): PaletteEntry[] {
   const source = t("palette.noteSource");
   return flattenNotes(state.tree)
     .filter(({ frontmatter }) => !isArchived(frontmatter))
-    .map((note) => ({
-      id: `note:${note.relPath}`,
-      title: String(note.frontmatter.title || note.name.replace(/\.md$/, "")),
-      source,
-      // Worked out with the other texts, in turns.
-      get description() {
-        return noteCategoryLabel(note);
-      },
-      run: () => navigateTo(noteRoute(note.relPath)),
-    }));
+    .map((note) => new NoteEntry(note, source));
+}
+
+/** There are thousands, so each works out its texts when they are read. */
+class NoteEntry implements PaletteEntry {
+  constructor(
+    private readonly note: NoteNode,
+    readonly source: string,
+  ) {}
+
+  get id(): string {
+    return `note:${this.note.relPath}`;
+  }
+
+  get title(): string {
+    const { name, frontmatter } = this.note;
+    return String(frontmatter.title || name.replace(/\.md$/, ""));
+  }
+
+  get description(): string {
+    return noteCategoryLabel(this.note);
+  }
+
+  run(): unknown {
+    return navigateTo(noteRoute(this.note.relPath));
+  }
 }

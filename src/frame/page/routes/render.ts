@@ -58,7 +58,9 @@ export async function render(): Promise<void> {
 
   await draw(route?.name ?? "home", route?.rest ?? "");
   // A view that waits for its data is short for a moment, which moves a scrolled page to the top.
-  if (isCurrent() && els.contentScroll.scrollTop < offset) els.contentScroll.scrollTop = offset;
+  if (offset > 0 && isCurrent() && els.contentScroll.scrollTop < offset) {
+    els.contentScroll.scrollTop = offset;
+  }
 }
 
 export function renderActiveIncoming(): Promise<void> {
