@@ -223,10 +223,10 @@ window.addEventListener("error", ({ message }) => logFailure(message));
 window.addEventListener("load", start, { once: true });
 
 function start(): void {
+  post({ type: "ready" });
   // Only the application's sheet has the look of its lists; other pages keep those of the engine.
   const style = getComputedStyle(document.documentElement);
   if (style.getPropertyValue("--vk-faint")) wireDropDowns();
-  post({ type: "ready" });
 }
 
 const api = {
