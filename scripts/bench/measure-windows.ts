@@ -6,7 +6,7 @@ import { type Application, startApplication } from "../../tests/app/application"
 import { useOwnDisplay } from "../../tests/app/display";
 import { makeBenchWiki } from "./make-wiki.mjs";
 import { pageMemories } from "./page-memory";
-import { middle, report } from "./report";
+import { middle, report, reportTimes } from "./report";
 
 const ROUNDS = 3;
 /** Both wikis hold these notes. */
@@ -16,6 +16,9 @@ const WORDS_OF_LONG_NOTE = 80_000;
 const KEYS = 20;
 const SEARCHES = 20;
 const END = "Messungsende";
+/** In milliseconds. */
+const FRAME = 17;
+const LATE = 50;
 
 /** In milliseconds, and megabytes. */
 interface Figures {
@@ -24,11 +27,14 @@ interface Figures {
   search: number;
   firstNote: number;
   note: number;
-  frame: number;
+  /** The latest frame of each step. */
+  frames: Record<string, number>;
   leave: number;
   key: number;
   memory: number;
 }
+
+type Times = Exclude<keyof Figures, "frames">;
 
 interface Wiki {
   folder: string;
@@ -58,7 +64,7 @@ export async function measureWindows(smallFolder: string, largeFolder: string): 
 }
 
 function compare(small: Figures, large: Figures): void {
-  const against = (what: string, key: keyof Figures, limit: number, unit = "ms") =>
+  const against = (what: string, key: Times, limit: number, unit = "ms") =>
     report(
       what,
       large[key] / small[key],
@@ -70,12 +76,22 @@ function compare(small: Figures, large: Figures): void {
   against("Die erste Notiz nach dem Start öffnet sich", "firstNote", 1.5);
   against("Eine Notiz öffnet sich", "note", 1.2);
   against("Speicher des Seitenprozesses", "memory", 1.5, "MB");
-  against("Längstes Bild auf dem Weg durch Seiten und Dialoge", "frame", 1.5);
   against("Die Statistik wird verlassen", "leave", 1.5);
   against("Eine Taste in einer Notiz mit 80.000 Wörtern", "key", 1.2);
   against("Eine Suche zeigt, was sie fand (19 von 20)", "search", 1.5);
-  const search = ` (${Math.round(large.firstSearch)} ms)`;
-  report("Erste Suche gegen einen kleinen Start", large.firstSearch / small.start, 0.7, search);
+
+  console.log("\nZeiten, die ein ruhiger Rechner einhält, klein und groß:");
+  const within = (what: string, key: Times, limit: number) =>
+    reportTimes(what, [small[key], large[key]], limit);
+  within("Die erste Suche antwortet", "firstSearch", 1000);
+  within("Die erste Notiz nach dem Start öffnet sich", "firstNote", 300);
+  within("Eine Notiz öffnet sich", "note", 100);
+  within("Eine Taste in einer Notiz mit 80.000 Wörtern", "key", FRAME);
+  const latest = [small, large].map(({ frames }) => Math.max(...Object.values(frames)));
+  reportTimes("Längstes Bild auf dem Weg durch Seiten und Dialoge", latest, LATE);
+  for (const [step, time] of Object.entries(large.frames)) {
+    if (time > LATE) console.log(`    ${step}: ${Math.round(time)} ms`);
+  }
 }
 
 /** Spreads the notes of `made` over the folders of the wiki, so that most lie in closed categories. */
@@ -128,10 +144,9 @@ async function measure({ folder, notes, longNote, terms }: Wiki): Promise<Figure
     const frames = await run<Record<string, number>>(WALK);
     const leave = await run<number>(LEAVE_STATISTICS);
     const memory = Math.max(...pageMemories(folder).map(({ resident }) => resident));
-    const frame = Math.max(...Object.values(frames));
     const key = await pressKeys(application, run, longNote);
     const note = middle(others);
-    return { start, firstSearch, search, firstNote, note, frame, leave, memory, key };
+    return { start, firstSearch, search, firstNote, note, frames, leave, memory, key };
   } finally {
     await application.stop({ keepFolder: true });
   }
@@ -150,10 +165,13 @@ async function pressKeys(
 }
 
 function medians(rounds: Figures[]): Figures {
-  const keys = Object.keys(rounds[0] ?? {}) as (keyof Figures)[];
-  return Object.fromEntries(
-    keys.map((key) => [key, middle(rounds.map((round) => round[key]))]),
-  ) as unknown as Figures;
+  const of = <Key extends string>(records: Record<Key, number>[]): Record<Key, number> => {
+    const keys = Object.keys(records[0] ?? {}) as Key[];
+    const entries = keys.map((key) => [key, middle(records.map((record) => record[key]))]);
+    return Object.fromEntries(entries);
+  };
+  const times = rounds.map(({ frames: _, ...others }): Record<Times, number> => others);
+  return { ...of(times), frames: of(rounds.map(({ frames }) => frames)) };
 }
 
 const PAGE_TOOLS = `
@@ -229,15 +247,21 @@ const escape = () => (document.activeElement ?? document.body).dispatchEvent(
   new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
 const steps = {
   search: () => find("#navSearch").focus(),
+  filters: () => press("#searchFilterBtn"),
   menu: () => press("#titlebarBurgerBtn"),
+  palette: () => document.body.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "p", ctrlKey: true, shiftKey: true, bubbles: true })),
   about: () => press("#btnAbout"),
+  sync: () => press("#btnSync"),
   settings: () => press("#titlebarSettingsBtn"),
   selection: () => press("#btnSelectionMode"),
   "selection ends": () => press("#btnSelectionMode"),
 };
-for (const page of ["incoming", "archive", "knowledge-care", "trash", "tags", "home"]) {
+for (const page of ["incoming", "archive", "knowledge-care", "trash", "tags", "stats", "home"]) {
   steps[page] = () => go("#" + page);
 }
+steps["all notes"] = () => press("#allShowMore");
+const dialogs = ["search", "filters", "menu", "palette", "about", "sync", "settings"];
 (async () => {
   requestAnimationFrame(watch);
   await frame();
@@ -246,7 +270,7 @@ for (const page of ["incoming", "archive", "knowledge-care", "trash", "tags", "h
     work();
     await sleep(500);
     step = name + " closes";
-    if (["search", "menu", "about", "settings"].includes(name)) escape();
+    if (dialogs.includes(name)) escape();
     await sleep(300);
   }
   step = "end";
