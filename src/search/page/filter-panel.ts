@@ -2,6 +2,7 @@
 
 import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { offerChoices } from "../../frame/page/menus/drop-down";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { FilterOptions } from "../common/channels";
@@ -25,6 +26,7 @@ export async function openFilterPanel(): Promise<void> {
     .catch((): FilterOptions => ({ categories: [], tags: [] }));
   const panel = els.searchFilterPanel;
   panel.innerHTML = buildFilterPanelHtml(options);
+  fillCategories(options.categories);
   // From now on the button's row stays open below the field, and the panel stands below both.
   els.searchFilterBtn.setAttribute("aria-expanded", "true");
   syncSearchOverlayPosition(panel);
@@ -84,22 +86,27 @@ export function updateFilterUi(): void {
     .join("");
 }
 
-export function buildFilterPanelHtml({ categories, tags }: FilterOptions): string {
-  const { category, archived } = searchBox.activeFilters;
+function buildFilterPanelHtml({ tags }: FilterOptions): string {
+  const { archived } = searchBox.activeFilters;
   const statuses = ARCHIVED_STATUSES.map(
     (status) =>
       `<button type="button" data-archived="${status}" ${pressed(status === archived)}>${escapeHtml(archivedStatusLabel(status))}</button>`,
   );
-  const option = (path: string) =>
-    `<option value="${escapeHtml(path)}"${path === category ? " selected" : ""}>${escapeHtml(path || t("search.statusAll"))}</option>`;
-  // The field shows one of them. In a hidden group the others cost nothing: there may be a thousand.
-  const categoryOptions = `${option("")}<optgroup hidden>${categories.map(option).join("")}</optgroup>`;
   return [
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.status"))}</div><div class="filter-statuses" id="filterArchivedStatus" role="group" aria-label="${escapeHtml(t("search.archiveStatus"))}">${statuses.join("")}</div></div>`,
-    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="prompt-input" id="filterCategorySelect" aria-labelledby="filterCategoryLabel">${categoryOptions}</select></div>`,
+    `<div class="filter-group"><div class="filter-label" id="filterCategoryLabel">${escapeHtml(t("search.category"))}</div><select class="prompt-input" id="filterCategorySelect" aria-labelledby="filterCategoryLabel"></select></div>`,
     `<div class="filter-group"><div class="filter-label">${escapeHtml(t("search.tags"))}</div>${tagsHtml(tags)}</div>`,
     `<button type="button" class="btn" id="searchFilterReset">${escapeHtml(t("search.resetFilters"))}</button>`,
   ].join("");
+}
+
+function fillCategories(categories: string[]): void {
+  const field = els.searchFilterPanel.querySelector("select");
+  const choices = ["", ...categories].map((path) => {
+    const isChosen = path === searchBox.activeFilters.category;
+    return new Option(path || t("search.statusAll"), path, isChosen, isChosen);
+  });
+  if (field) offerChoices(field, choices);
 }
 
 function tagsHtml(tags: string[]): string {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import { wireDropDowns } from "./drop-down";
+import { offerChoices, wireDropDowns } from "./drop-down";
 
 it("keys open a field's list, reach an entry by its letter and choose it", () => {
   document.body.innerHTML =
@@ -41,8 +41,13 @@ it("a list of a thousand entries builds few of them, and the keys reach every on
   const names = Array.from({ length: 1000 }, (_, index) =>
     index === 700 ? "Zaun" : `Haus ${index}`,
   );
-  document.body.innerHTML = `<select>${names.map((name) => `<option>${name}`).join("")}</select>`;
+  document.body.innerHTML = "<select></select>";
   const field = document.querySelector("select") as HTMLSelectElement;
+  offerChoices(
+    field,
+    names.map((name) => new Option(name)),
+  );
+  expect(field.options).toHaveLength(1);
   const press = (key: string) => {
     const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
     document.activeElement?.dispatchEvent(event);
@@ -54,4 +59,6 @@ it("a list of a thousand entries builds few of them, and the keys reach every on
   expect(press("ArrowUp")).toBe("Haus 999");
   expect(press("z")).toBe("Zaun");
   expect(press("ArrowDown")).toBe("Haus 701");
+  press("Enter");
+  expect(field.value).toBe("Haus 701");
 });

@@ -10,6 +10,18 @@ const LONG = 100;
 
 const OPENING_KEYS = ["ArrowDown", "ArrowUp", " "];
 
+/** What fields offer beside the options that they hold. */
+const choicesOf = new WeakMap<HTMLSelectElement, HTMLOptionElement[]>();
+
+/**
+ * For a field that may have a thousand choices: it holds the first and the chosen one, since the engine
+ * styles every option of a field anew whenever something around it changes.
+ */
+export function offerChoices(field: HTMLSelectElement, choices: HTMLOptionElement[]): void {
+  choicesOf.set(field, choices);
+  field.replaceChildren(...choices.filter((choice, place) => place === 0 || choice.selected));
+}
+
 /** Called once: serves every such field that the page ever gets. */
 export function wireDropDowns(): void {
   let openField: HTMLSelectElement | null = null;
@@ -41,7 +53,8 @@ export function wireDropDowns(): void {
 
 /** Answers what closes the list. */
 function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
-  const options = [...field.options];
+  const options = choicesOf.get(field) ?? [...field.options];
+  const [chosen] = field.selectedOptions;
   const isLong = options.length > LONG;
   const entries = new Map<HTMLOptionElement, HTMLButtonElement>();
   const entryOf = (option: HTMLOptionElement) => {
@@ -75,11 +88,12 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     if (hadFocus) field.focus({ preventScroll: true });
   };
   const choose = (entry: Element | null) => {
-    const index = options.findIndex((one) => entries.get(one) === entry && !one.disabled);
-    if (!entry || index < 0) return;
+    const option = options.find((one) => entries.get(one) === entry && !one.disabled);
+    if (!entry || !option) return;
     close();
-    if (index === field.selectedIndex) return;
-    field.selectedIndex = index;
+    if (option === chosen) return;
+    if (!field.contains(option)) field.append(option);
+    option.selected = true;
     for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
   };
   list.addEventListener("click", ({ target }) => choose((target as Element).closest("button")));
@@ -98,7 +112,6 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
       if (option) focus(option, { focusVisible: true });
     }
   });
-  const chosen = options[field.selectedIndex];
   if (chosen) focus(chosen);
   // There may be none, or one that can't be chosen.
   if (!list.contains(document.activeElement)) list.focus();
