@@ -19,6 +19,8 @@ const END = "Messungsende";
 /** In milliseconds. */
 const FRAME = 17;
 const LATE = 50;
+/** Each note has its own: the one before stands until the next is drawn. */
+const endOf = (index: number) => `${END} ${index}.`;
 
 /** In milliseconds, and megabytes. */
 interface Figures {
@@ -104,7 +106,8 @@ function addSamples(made: string, folder: string): Wiki {
     const place = present[Math.floor((index * present.length) / samples.length)] ?? dirname(sample);
     const relPath = join(place, `Messung ${index} ${basename(sample)}`);
     mkdirSync(join(wiki, place), { recursive: true });
-    writeFileSync(join(wiki, relPath), `${readFileSync(join(made, sample), "utf8")}\n${END}\n`);
+    const text = readFileSync(join(made, sample), "utf8");
+    writeFileSync(join(wiki, relPath), `${text}\n${endOf(index)}\n`);
     return relPath;
   });
   const longNote = join(dirname(notes[0] ?? ""), LONG_NOTE);
@@ -137,7 +140,9 @@ async function measure({ folder, notes, longNote, terms }: Wiki): Promise<Figure
     const start = performance.now() - started;
     const firstSearch = await run<number>(SEARCH, END);
     const opened: number[] = [];
-    for (const relPath of notes) opened.push(await run<number>(OPEN_NOTE, relPath, END));
+    for (const [index, relPath] of notes.entries()) {
+      opened.push(await run<number>(OPEN_NOTE, relPath, endOf(index)));
+    }
     const [firstNote = 0, ...others] = opened;
     const searches = await run<number[]>(SEARCH_TERMS, terms);
     const search = searches.sort((a, b) => a - b).at(-2) ?? 0;

@@ -33,7 +33,7 @@ import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
+import { prepareNote, renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wirePreviewActions } from "../note/page/preview-actions";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
@@ -50,7 +50,11 @@ import * as updateStatus from "../system/page/update-status";
 
 connectEditor({ readNote, saveNote });
 connectFeatures({
-  views: { ...overviewViews, ...inboxViews, "note/": { classic: renderNote } },
+  views: {
+    ...overviewViews,
+    ...inboxViews,
+    "note/": { classic: renderNote, prepare: prepareNote },
+  },
   navigation: {
     ...sidebarFeatures,
     ...entryFeatures,

@@ -29,8 +29,8 @@ export function* showChangedBlocks(pane: HTMLElement, next: HTMLElement): Steps<
     shown.insertBefore(portion, outdated[0] ?? following);
     // One portion for the other: the text keeps its height, and the reader their place.
     for (const node of outdated.splice(0, BLOCKS_IN_STEP)) node.remove();
-    // Makes the engine lay them out now, within the time of this step.
-    void pane.scrollHeight;
+    // Makes the engine lay them out now, within the time of this step. The last ones the frame does.
+    if (changed.length > 0) void pane.scrollHeight;
     yield;
   }
   for (const node of outdated) node.remove();

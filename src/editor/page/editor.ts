@@ -40,7 +40,9 @@ export {
   openNoteDraftInEditor,
   openNoteInEditor,
   placeCursorBelowLeadingHeading,
+  readNoteAhead,
   showsNoteVersion,
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
+export { rehearseOpening } from "./rehearsal";
 export { setSyncScrollEnabled } from "./scroll-sync";

@@ -21,7 +21,7 @@ export interface PreviewSource {
 /** Walking a large preview on every key in the search field would be felt. */
 const SEARCH_PAUSE_MS = 200;
 /** An empty pane beside a text that is there already would be seen. */
-const FIRST_DRAWING_MS = 60;
+const FIRST_DRAWING_MS = 40;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;
 
@@ -156,8 +156,9 @@ function endDrawing(): void {
   drawing = null;
 }
 
+/** By its view mode: the engine would first lay out the whole page to name the display. */
 function isShown(pane: HTMLElement): boolean {
-  return getComputedStyle(pane).display !== "none";
+  return pane.parentElement?.classList.contains("mode-editor") !== true;
 }
 
 interface FoldableSection {

@@ -175,10 +175,9 @@ export async function saveUntilClean(): Promise<boolean> {
   return isOpen();
 }
 
-/** Waits while the file of this note is being written: reading it then would give old text. */
-export async function waitForSaveOf(relPath: string): Promise<void> {
-  while (runningSave?.relPath === relPath) await runningSave.result;
-}
+/** Reading the file of this note now would give old text: wait for this first. */
+export const runningSaveOf = (relPath: string): Promise<unknown> | null =>
+  runningSave?.relPath === relPath ? runningSave.result : null;
 
 async function save(saved: Session, relPath: string): Promise<WrittenNote | null> {
   const { revision, version } = saved;

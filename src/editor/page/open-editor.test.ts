@@ -12,6 +12,7 @@ import {
   isDirty,
   type OpenNoteOptions,
   openNoteInEditor,
+  readNoteAhead,
   restoreEditorViewState,
   saveNow,
   setEditorContent,
@@ -110,6 +111,21 @@ describe("opening", () => {
     await open("a.md");
     expect(getEditorContent()).toBe("neu");
     expect(isDirty()).toBe(false);
+  });
+
+  it("opens what was read ahead in the same turn, but nothing that may have changed since", async () => {
+    store("a.md", "alt");
+    await readNoteAhead("a.md");
+    files.delete("a.md");
+    await open("a.md");
+    expect(getEditorContent()).toBe("alt");
+
+    store("b.md", "alt");
+    await readNoteAhead("b.md");
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    store("b.md", "neu", { version: "2" });
+    await open("b.md");
+    expect(getEditorContent()).toBe("neu");
   });
 
   it("lets nothing write into a note whose header can't be read", async () => {

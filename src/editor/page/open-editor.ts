@@ -1,5 +1,5 @@
 // Opens a note, an inbox entry or a draft in the editor.
-import type { FrontMatter, WrittenNote } from "../../wiki/common/records";
+import type { FrontMatter, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
 import { type EditorPage, mountEditor, moveEditor, openView } from "./current-editor";
@@ -10,7 +10,7 @@ import {
   getOpenRelPath,
   getOpenVersion,
   isDirty,
-  waitForSaveOf,
+  runningSaveOf,
 } from "./note-session";
 import { startBelowHeading } from "./writing-start";
 
@@ -38,15 +38,35 @@ export interface OpenedNote {
   notUtf8: boolean;
 }
 
+interface Reading {
+  note: NoteRecord;
+  /** The open note's version when the reading began. */
+  versionBefore: string | null;
+}
+
+/** For the page that is drawn next. */
+let readAhead: { relPath: string; reading: Promise<Reading> } | null = null;
+
+/** A page that is drawn in the same turn can then open the note without a wait. */
+export async function readNoteAhead(relPath: string): Promise<void> {
+  const ahead = { relPath, reading: readSavedNote(relPath) };
+  readAhead = ahead;
+  await ahead.reading.catch(() => {});
+  // By then the file may have changed.
+  setTimeout(() => {
+    if (readAhead === ahead) readAhead = null;
+  });
+}
+
 /**
  * Opens a note in place of whatever is open, which must be saved before. An editor that already
  * holds this version of the note, or unsaved text of it, moves into the new page as it is.
  */
 export async function openNoteInEditor(options: OpenNoteOptions): Promise<OpenedNote | null> {
   const { relPath, shouldMount, onSaved, onSaveError, autoSaveSeconds = AUTO_SAVE } = options;
-  await waitForSaveOf(relPath);
-  const versionBefore = getOpenVersion();
-  const note = await editorServices().readNote(relPath);
+  const reading = readAhead?.relPath === relPath ? readAhead.reading : readSavedNote(relPath);
+  readAhead = null;
+  const { note, versionBefore } = await reading;
   if (shouldMount && !shouldMount()) return null;
 
   const { frontmatter, body, version } = note;
@@ -66,6 +86,12 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings);
   placeCursorBelowLeadingHeading();
   return { frontmatter, body, invalidFrontmatter, notUtf8 };
+}
+
+async function readSavedNote(relPath: string): Promise<Reading> {
+  for (let save = runningSaveOf(relPath); save; save = runningSaveOf(relPath)) await save;
+  const versionBefore = getOpenVersion();
+  return { note: await editorServices().readNote(relPath), versionBefore };
 }
 
 /** Whether the open editor shows exactly this version: then its page need not be built anew. */

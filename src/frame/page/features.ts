@@ -12,7 +12,10 @@ import type { NoteNode } from "../../wiki/common/records";
 export type View = (rest: string) => Promise<void>;
 
 /** A design without a view of its own shows the classic one. */
-export type RouteViews = { readonly classic: View } & { readonly [Design in UiDesign]?: View };
+export type RouteViews = { readonly classic: View } & { readonly [Design in UiDesign]?: View } & {
+  /** Reads ahead while the page before still stands, so that the view is drawn at once. */
+  readonly prepare?: View;
+};
 
 /** A name that ends with a slash stands for all routes that begin with it. */
 export const ROUTE_NAMES = [

@@ -1,5 +1,6 @@
 // The handle between editor and preview. The wiki remembers the editor's width; a narrower window
 // gives it less without forgetting it.
+import { watchSize } from "../../editor/page/component/resize";
 import { remeasureEditor } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setProjectSetting } from "./filesystem";
@@ -16,6 +17,8 @@ interface SplitElements {
   resizer: HTMLElement;
   editorPane: HTMLElement;
   previewPane: HTMLElement;
+  /** Before, to ask for a size would lay out a page that is still being built. */
+  isLaidOut: boolean;
 }
 
 /** Those of the page that was built last; the document's listeners serve every page. */
@@ -24,7 +27,6 @@ let dragging = false;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
 document.addEventListener("mousemove", drag);
-window.addEventListener("resize", clampSplitEditorWidth);
 document.addEventListener("mouseup", endDrag);
 
 /** For every page that has just built an editor beside a preview. */
@@ -36,16 +38,21 @@ export function wireSplitResizer(): void {
     "previewContainer",
   ].map((id) => document.getElementById(id));
   if (!split || !resizer || !editorPane || !previewPane) return;
-  shown = { split, resizer, editorPane, previewPane };
+  const elements = { split, resizer, editorPane, previewPane, isLaidOut: false };
+  shown = elements;
   dragging = false;
   sharePanes();
-  clampSplitEditorWidth();
   resizer.setAttribute("role", "separator");
   resizer.setAttribute("aria-orientation", "vertical");
   resizer.setAttribute("aria-label", t("editor.splitResizerAria"));
   resizer.dataset.i18nAria = "editor.splitResizerAria";
   resizer.tabIndex = 0;
-  describeWidth();
+  watchSize(split, () => {
+    elements.isLaidOut = true;
+    if (shown !== elements) return;
+    clampSplitEditorWidth();
+    describeWidth();
+  });
   resizer.addEventListener("keydown", moveByKey);
   resizer.addEventListener("focus", describeWidth);
   resizer.addEventListener("mousedown", startDrag);
@@ -64,7 +71,8 @@ export function sharePanes(): void {
 
 /** Leaves the preview its room after the window became narrower. */
 export function clampSplitEditorWidth(): void {
-  if (!shown || dragging || !hasFixedWidth(shown) || shown.split.clientWidth === 0) return;
+  if (!shown?.isLaidOut || dragging || !hasFixedWidth(shown)) return;
+  if (shown.split.clientWidth === 0) return;
   const width = editorWidth(shown);
   const kept = withinSplit(width, shown);
   if (Math.abs(kept - width) > 0.5) shown.editorPane.style.flex = fixed(kept);

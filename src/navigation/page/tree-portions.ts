@@ -1,14 +1,18 @@
 // Ten thousand rows take seconds to build and to lay out. So what an open category holds comes in
 // portions, and only those near the visible part of the sidebar have rows; for each other portion
 // stands one empty list item of the same height.
+import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { els, state } from "../../frame/page/state";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
 
-const PORTION_SIZE = 25;
+/** Every row costs the frame that draws it. */
+const PORTION_SIZE = 8;
 /** In heights of the visible part: rows appear and go before anyone could notice. */
 const BUILD_WITHIN = 1;
 const KEEP_WITHIN = 3;
+/** What the user has just asked for comes first. */
+const QUIET_MS = 1000;
 
 type BuildRow = (node: TreeNode) => HTMLElement;
 
@@ -21,6 +25,8 @@ interface Portion {
 }
 
 let portions: Portion[] = [];
+let nearbyWork: Work | null = null;
+let quietTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Call before a list is drawn anew: its portions are others then. */
 export function forgetPortions(list: Element): void {
@@ -44,26 +50,50 @@ export function portionItems(
   return items;
 }
 
-/** Builds what has come near the visible part, and drops what is far from it. */
+/** Builds what has come into sight. What is near follows in the next frames, and what is far goes. */
 export function updatePortions(): void {
+  const known = portions.length;
+  for (const { portion, screens } of measurePortions()) if (screens === 0) buildRows(portion);
+  // Open categories among the new rows bring portions of their own.
+  if (portions.length > known) updatePortions();
+  nearbyWork?.stop();
+  clearTimeout(quietTimer);
+  quietTimer = setTimeout(() => {
+    nearbyWork = workInTurns(updateNearby(), () => {});
+  }, QUIET_MS);
+}
+
+function* updateNearby(): Steps<void> {
+  for (;;) {
+    const measured = measurePortions();
+    const isWaiting = ({ portion, screens }: Measured) =>
+      screens <= BUILD_WITHIN && portion.rows.length === 0;
+    const next = measured.find(isWaiting);
+    for (const { portion, screens } of measured) if (screens > KEEP_WITHIN) dropRows(portion);
+    if (!next) return;
+    buildRows(next.portion);
+    yield;
+  }
+}
+
+interface Measured {
+  portion: Portion;
+  /** How far it is from the visible part. */
+  screens: number;
+}
+
+/** All are measured before the first one changes, so that the page is laid out only once. */
+function measurePortions(): Measured[] {
   const scroller = els.navTree.parentElement;
-  if (!scroller) return;
+  if (!scroller) return [];
   const visible = scroller.getBoundingClientRect();
   portions = portions.filter((portion) => firstOf(portion).isConnected);
-  // All are measured before the first one changes, so that the page is laid out only once.
-  const measured = portions.map((portion) => {
+  return portions.map((portion) => {
     const last = portion.rows.at(-1) ?? portion.place;
     const above = visible.top - last.getBoundingClientRect().bottom;
     const below = firstOf(portion).getBoundingClientRect().top - visible.bottom;
     return { portion, screens: Math.max(above, below, 0) / (visible.height || 1) };
   });
-  const known = portions.length;
-  for (const { portion, screens } of measured) {
-    if (screens <= BUILD_WITHIN) buildRows(portion);
-    else if (screens > KEEP_WITHIN) dropRows(portion);
-  }
-  // Open categories among the new rows bring portions of their own.
-  if (portions.length > known) updatePortions();
 }
 
 /** The rows that take the place of a portion; a row is its own answer. */

@@ -7,6 +7,7 @@ import {
   isDirty,
   type OpenedNote,
   openNoteInEditor,
+  readNoteAhead,
   restoreEditorViewState,
   showsNoteVersion,
   whenPreviewIsDrawn,
@@ -18,7 +19,7 @@ import { findNode, readNote } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
-import { setActiveNav } from "../../frame/page/routes/active-nav";
+import { setActiveNav, showAheadInTree } from "../../frame/page/routes/active-nav";
 import { setNoteBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { activeUiDesign, currentRender } from "../../frame/page/routes/render";
 import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
@@ -54,6 +55,13 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
   void showBacklinks(page, () => page === shown);
 });
 
+/** Runs while the page before still stands. */
+export async function prepareNote(relPath: string): Promise<void> {
+  const reading = readNoteAhead(relPath);
+  showAheadInTree(relPath);
+  await reading;
+}
+
 export async function renderNote(relPath: string): Promise<void> {
   const isCurrent = currentRender();
   const node = findNode(state.tree, relPath);
@@ -63,9 +71,12 @@ export async function renderNote(relPath: string): Promise<void> {
   }
   const wasOpen = getOpenRelPath() === relPath;
   const hadFocus = wasOpen && editorHasFocus();
+  const page = continuedPage(relPath) ?? createPage(node);
+  // The note is read meanwhile, so that its text stands in the first frame.
+  const opening = page.drawn ? null : openNote(page, isCurrent);
   setActiveNav(relPath);
   setNoteBreadcrumb(relPath, noteTitle(node));
-  const page = continuedPage(relPath) ?? showNewPage(node);
+  if (opening) showPage(page);
   shown = page;
   page.note.relPath = relPath;
   page.note.frontmatter = node.frontmatter;
@@ -83,7 +94,7 @@ export async function renderNote(relPath: string): Promise<void> {
       return;
     }
   }
-  const opened = await openNote(page, isCurrent);
+  const opened = await (opening ?? openNote(page, isCurrent));
   if (!opened || !isCurrent()) return;
   page.drawn = { generation: getEditorGeneration(), language: getLanguage(), links: noteIndex() };
   page.note.frontmatter = opened.frontmatter;
@@ -102,7 +113,7 @@ export async function renderNote(relPath: string): Promise<void> {
     showQuickFeedback(t(reason));
   }
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
-  else requestAnimationFrame(() => getOpenRelPath() === relPath && focusCurrentWritingArea());
+  else focusCurrentWritingArea();
   restoreScrolling(page);
 }
 
@@ -119,8 +130,11 @@ function continuedPage(relPath: string): ShownPage | null {
   return holdsNote ? shown : null;
 }
 
-function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
-  const page = { ...buildNotePage({ relPath, frontmatter }, refreshAfterSave), drawn: null };
+function createPage({ relPath, frontmatter }: NoteNode): ShownPage {
+  return { ...buildNotePage({ relPath, frontmatter }, refreshAfterSave), drawn: null };
+}
+
+function showPage(page: ShownPage): void {
   els.contentScroll.replaceChildren(page.element);
   applyEditorToolbarPlacement(activeUiDesign());
   features.plugins.updateEditorPluginToolbar();
@@ -129,7 +143,6 @@ function showNewPage({ relPath, frontmatter }: NoteNode): ShownPage {
     focusButton: document.getElementById("btnFocusMode"),
   });
   wireSplitResizer();
-  return page;
 }
 
 function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote | null> {

@@ -10,18 +10,27 @@ import { collectAllGroupRelPaths } from "../tree-groups";
 import { activeUiDesign } from "./render";
 import { currentSlug, shownNoteRelPath } from "./route";
 
+/** Which note the tree shows already, while the page before still stands. */
+let shownAhead: string | null = null;
+
+/** In a large wiki the tree has as much to draw as a page: it does so while the note is read. */
+export function showAheadInTree(relPath: string): void {
+  showInTree(relPath);
+  shownAhead = relPath;
+}
+
 /** Every view calls this while it builds; the note page names its note. */
 export function setActiveNav(relPath: string | null = null): void {
-  if (relPath !== null) expandAncestorGroups(relPath);
   const slug = relPath === null ? currentSlug() : "";
   markCurrent(els.homeLink, els.homeLink, slug === "home");
   markCurrent(els.incomingLink, els.incomingLink, /^incoming($|\/|-draft\/)/.test(slug));
   markCurrent(els.archiveLink, els.archiveLink, slug === "archive");
   markCurrent(els.knowledgeCareLink, els.knowledgeCareLink, slug === "knowledge-care");
-  applyNavActiveClasses(relPath);
+  if (relPath === null) applyNavActiveClasses(null);
+  else if (relPath !== shownAhead) showInTree(relPath);
+  shownAhead = null;
   if (relPath === null) return;
 
-  scrollIntoTree(findInTree(".nav-link", relPath));
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
     setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
@@ -29,8 +38,15 @@ export function setActiveNav(relPath: string | null = null): void {
   }
 }
 
+function showInTree(relPath: string): void {
+  expandAncestorGroups(relPath);
+  applyNavActiveClasses(relPath);
+  scrollIntoTree(findInTree(".nav-link", relPath));
+}
+
 /** The marks of the tree alone; the tree calls it after every drawing. */
 export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath()): void {
+  shownAhead = null;
   const ancestors = new Set(getAncestorPaths(relPath));
   for (const row of els.navTree.querySelectorAll("[aria-current]")) markActiveRow(row, false);
   for (const group of els.navTree.querySelectorAll(".nav-group.active-ancestor")) {

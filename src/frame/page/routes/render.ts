@@ -11,7 +11,9 @@ import { closeSidebar, d4ActiveFolderRelPath } from "../sidebar";
 import { els, state } from "../state";
 import { setGlobalStatusRoute } from "../status-bar";
 import { rememberPlace } from "./left-places";
-import { currentSlug, renderedHash } from "./route";
+import { currentSlug, renderedHash, slugFromHash } from "./route";
+
+const LONGEST_PREPARATION_MS = 100;
 
 /** Counts the drawings. */
 export let renderSequence = 0;
@@ -61,6 +63,15 @@ export async function render(): Promise<void> {
   if (offset > 0 && isCurrent() && els.contentScroll.scrollTop < offset) {
     els.contentScroll.scrollTop = offset;
   }
+}
+
+/** For the view that comes next. It must not keep the user waiting where it takes longer. */
+export async function prepareView(hash: string): Promise<void> {
+  const route = findRoute(slugFromHash(hash));
+  const prepare = route && features.views[route.name].prepare;
+  if (!prepare) return;
+  const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_PREPARATION_MS));
+  await Promise.race([prepare(route.rest), patience]);
 }
 
 export function renderActiveIncoming(): Promise<void> {

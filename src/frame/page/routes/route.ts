@@ -6,7 +6,7 @@ export function normalizeRouteHash(hash?: string | null): string {
   return hash.startsWith("#") ? hash : `#${hash}`;
 }
 
-function slugFromHash(hash?: string | null): string {
+export function slugFromHash(hash?: string | null): string {
   const encoded = normalizeRouteHash(hash).slice(1);
   try {
     return decodeURIComponent(encoded) || "home";

@@ -172,6 +172,23 @@ test("text that was given up for something that never came about is still there"
   expect(await away).toBe(false);
 });
 
+test("what is typed while the next page is prepared is saved before it comes", async () => {
+  let finishPreparation = () => {};
+  const prepare = vi.fn(() => new Promise<void>((resolve) => (finishPreparation = resolve)));
+  connectFeatures({ views: { archive: { classic: draws("archive"), prepare } } });
+  await typeInto("a.md");
+  const away = navigateTo("#archive");
+  (await nextWrite()).finish();
+  await vi.waitFor(() => expect(prepare).toHaveBeenCalled());
+  session.noteTextChanged();
+  finishPreparation();
+  const write = await nextWrite();
+  expect(drawn).toEqual([]);
+  write.finish();
+  expect(await away).toBe(true);
+  expect([drawn, session.isDirty()]).toEqual([["archive"], false]);
+});
+
 test("a second order to leave shares the question of the first", async () => {
   await typeInto("a.md");
   const first = canLeaveCurrentRoute();

@@ -2,8 +2,9 @@
 // The latest order wins; a refusal to leave drops all that wait.
 import { features } from "../features";
 import { focusContentIfLost } from "../focus";
-import { canLeaveCurrentRoute, keepWork, releaseWork } from "./leave-guard";
-import { render } from "./render";
+import { applyNavActiveClasses } from "./active-nav";
+import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
+import { prepareView, render } from "./render";
 import { normalizeRouteHash, renderedHash, restoreAddress, setCurrentRoute } from "./route";
 
 interface NavigationRequest {
@@ -48,7 +49,14 @@ async function processPendingNavigation(): Promise<void> {
     let request = takePendingRequest();
     while (request) {
       if (!(await canLeaveCurrentRoute())) return;
-      const latest = takePendingRequest() ?? request;
+      let latest = takePendingRequest() ?? request;
+      if (latest.targetHash !== renderedHash) await prepareView(latest.targetHash);
+      // Something may have been typed meanwhile.
+      if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) {
+        applyNavActiveClasses();
+        return;
+      }
+      latest = takePendingRequest() ?? latest;
       if (latest.targetHash === renderedHash) keepWork();
       else await commitNavigation(latest);
       request = takePendingRequest();
