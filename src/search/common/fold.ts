@@ -2,32 +2,34 @@
 
 export type Fold = (text: string) => string;
 
-const SHARP_S = /ß/g;
 const MARKS = /[\u0300-\u036f]/g;
 const BEYOND_ASCII = /[\u0080-\uffff]+/g;
 const MOST_KNOWN = 10_000;
 
-/** Few different ones come up again and again, and looking them up is faster than taking them apart. */
-const plainLetters = new Map<string, string>();
-
 /** For comparing: "STRASSE" finds "Straße". */
-export function normalizeForDisplay(value: unknown): string {
-  return normalizeHighlightText(value).replace(SHARP_S, "ss");
-}
+export const normalizeForDisplay = folding((letters) => plainLetters(letters).replace(/ß/g, "ss"));
 
 /** For marking matches; "ß" stays one letter. */
-export function normalizeHighlightText(value: unknown): string {
-  return String(value ?? "")
-    .toLowerCase()
-    .replace(BEYOND_ASCII, withoutMarks);
+export const normalizeHighlightText = folding(plainLetters);
+
+function plainLetters(letters: string): string {
+  return letters.normalize("NFD").replace(MARKS, "");
 }
 
-function withoutMarks(letters: string): string {
-  const known = plainLetters.get(letters);
-  if (known !== undefined) return known;
-  const plain = letters.normalize("NFD").replace(MARKS, "");
-  if (plainLetters.size < MOST_KNOWN) plainLetters.set(letters, plain);
-  return plain;
+/** Few different letters come up again and again: looking them up is faster than taking them apart. */
+function folding(foldLetters: (letters: string) => string): (value: unknown) => string {
+  const known = new Map<string, string>();
+  const foldAgain = (letters: string) => {
+    const before = known.get(letters);
+    if (before !== undefined) return before;
+    const folded = foldLetters(letters);
+    if (known.size < MOST_KNOWN) known.set(letters, folded);
+    return folded;
+  };
+  return (value) =>
+    String(value ?? "")
+      .toLowerCase()
+      .replace(BEYOND_ASCII, foldAgain);
 }
 
 /** Where a stretch of the folded text stands in its source, as whole characters with their marks. */
