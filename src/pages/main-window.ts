@@ -4,7 +4,7 @@ import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
-import { connectEditor } from "../editor/page/editor";
+import { connectEditor, readNoteAhead } from "../editor/page/editor";
 import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireDesignExit } from "../frame/page/design-choice";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
@@ -33,7 +33,7 @@ import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import { prepareNote, renderNote, saveShownTextElsewhere } from "../note/page/note-page";
+import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wirePreviewActions } from "../note/page/preview-actions";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
@@ -53,7 +53,7 @@ connectFeatures({
   views: {
     ...overviewViews,
     ...inboxViews,
-    "note/": { classic: renderNote, prepare: prepareNote },
+    "note/": { classic: renderNote, prepare: readNoteAhead },
   },
   navigation: {
     ...sidebarFeatures,

@@ -7,7 +7,6 @@ import {
   isDirty,
   type OpenedNote,
   openNoteInEditor,
-  readNoteAhead,
   restoreEditorViewState,
   showsNoteVersion,
   whenPreviewIsDrawn,
@@ -19,7 +18,7 @@ import { findNode, readNote } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
-import { setActiveNav, showAheadInTree } from "../../frame/page/routes/active-nav";
+import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setNoteBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { activeUiDesign, currentRender } from "../../frame/page/routes/render";
 import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
@@ -54,13 +53,6 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
   applyViewMode();
   void showBacklinks(page, () => page === shown);
 });
-
-/** Runs while the page before still stands. */
-export async function prepareNote(relPath: string): Promise<void> {
-  const reading = readNoteAhead(relPath);
-  showAheadInTree(relPath);
-  await reading;
-}
 
 export async function renderNote(relPath: string): Promise<void> {
   const isCurrent = currentRender();

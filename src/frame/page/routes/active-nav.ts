@@ -10,15 +10,6 @@ import { collectAllGroupRelPaths } from "../tree-groups";
 import { activeUiDesign } from "./render";
 import { currentSlug, shownNoteRelPath } from "./route";
 
-/** Which note the tree shows already, while the page before still stands. */
-let shownAhead: string | null = null;
-
-/** In a large wiki the tree has as much to draw as a page: it does so while the note is read. */
-export function showAheadInTree(relPath: string): void {
-  showInTree(relPath);
-  shownAhead = relPath;
-}
-
 /** Every view calls this while it builds; the note page names its note. */
 export function setActiveNav(relPath: string | null = null): void {
   const slug = relPath === null ? currentSlug() : "";
@@ -26,11 +17,11 @@ export function setActiveNav(relPath: string | null = null): void {
   markCurrent(els.incomingLink, els.incomingLink, /^incoming($|\/|-draft\/)/.test(slug));
   markCurrent(els.archiveLink, els.archiveLink, slug === "archive");
   markCurrent(els.knowledgeCareLink, els.knowledgeCareLink, slug === "knowledge-care");
-  if (relPath === null) applyNavActiveClasses(null);
-  else if (relPath !== shownAhead) showInTree(relPath);
-  shownAhead = null;
-  if (relPath === null) return;
-
+  if (relPath === null) {
+    applyNavActiveClasses(null);
+    return;
+  }
+  showInTree(relPath);
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
     setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
@@ -46,7 +37,6 @@ function showInTree(relPath: string): void {
 
 /** The marks of the tree alone; the tree calls it after every drawing. */
 export function applyNavActiveClasses(relPath: string | null = shownNoteRelPath()): void {
-  shownAhead = null;
   const ancestors = new Set(getAncestorPaths(relPath));
   for (const row of els.navTree.querySelectorAll("[aria-current]")) markActiveRow(row, false);
   for (const group of els.navTree.querySelectorAll(".nav-group.active-ancestor")) {
@@ -100,9 +90,7 @@ export function revealActiveNoteInSidebar(): void {
   const relPath = shownNoteRelPath();
   if (relPath === null) return;
   showSidebar();
-  expandAncestorGroups(relPath);
-  applyNavActiveClasses(relPath);
-  scrollIntoTree(findInTree(".nav-link", relPath));
+  showInTree(relPath);
   const row = findInTree(".nav-item-row", relPath);
   if (row) focusElement(row, { byKey: true });
 }

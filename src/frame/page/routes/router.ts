@@ -2,7 +2,6 @@
 // The latest order wins; a refusal to leave drops all that wait.
 import { features } from "../features";
 import { focusContentIfLost } from "../focus";
-import { applyNavActiveClasses } from "./active-nav";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
 import { prepareView, render } from "./render";
 import { normalizeRouteHash, renderedHash, restoreAddress, setCurrentRoute } from "./route";
@@ -52,10 +51,7 @@ async function processPendingNavigation(): Promise<void> {
       let latest = takePendingRequest() ?? request;
       if (latest.targetHash !== renderedHash) await prepareView(latest.targetHash);
       // Something may have been typed meanwhile.
-      if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) {
-        applyNavActiveClasses();
-        return;
-      }
+      if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) return;
       latest = takePendingRequest() ?? latest;
       if (latest.targetHash === renderedHash) keepWork();
       else await commitNavigation(latest);
