@@ -7,7 +7,8 @@ import { els } from "../../frame/page/state";
 import { renderD4NotesColumn } from "./notes-column";
 import { updateSelectionUi } from "./selection-checkbox";
 import { clearSelectedNotes, isSelectionMode, setSelectionMode } from "./selection-state";
-import { renderNavTree } from "./tree";
+import { updateTabStop } from "./tree-focus";
+import { updateTreeCheckboxes } from "./tree-note-row";
 
 export function enterSelectionMode(): void {
   switchSelectionMode(true);
@@ -62,7 +63,8 @@ function switchSelectionMode(active: boolean): void {
 /** Draws every list again that has checkboxes, or had them. */
 function showSelection(): void {
   updateSelectionUi();
-  renderNavTree();
+  updateTreeCheckboxes();
+  updateTabStop();
   if (activeUiDesign() === "design4") {
     renderD4NotesColumn(d4ActiveFolderRelPath);
   }

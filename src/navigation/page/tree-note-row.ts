@@ -3,6 +3,7 @@
 import { renderIconHtml } from "../../frame/page/icons";
 import { markActiveRow } from "../../frame/page/routes/active-nav";
 import { shownNoteRelPath } from "../../frame/page/routes/route";
+import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
@@ -18,13 +19,7 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   row.dataset.relpath = relPath;
   row.setAttribute("aria-label", title);
   part(row, ".row-handle").title = t("app.drag.reorder");
-  if (isSelectionMode()) {
-    row.classList.toggle("is-selected", isNoteSelected(relPath));
-    row.insertAdjacentHTML("afterbegin", buildSelectionCheckboxHtml(relPath, title));
-    const checkbox = part(row, ".row-select-checkbox") as HTMLInputElement;
-    checkbox.tabIndex = -1;
-    wireSelectionCheckbox(checkbox);
-  }
+  if (isSelectionMode()) addCheckbox(row);
   const link = part(row, ".nav-link");
   link.dataset.relpath = relPath;
   if (relPath === shownNoteRelPath()) markActiveRow(row, true);
@@ -36,7 +31,30 @@ export function renderNoteItem(note: NoteNode): HTMLElement {
   return row;
 }
 
-/** Stands for everything that the row of a note shows. */
+/** When selection mode begins or ends. The rows stay, and with them the focus. */
+export function updateTreeCheckboxes(): void {
+  for (const row of els.navTree.querySelectorAll<HTMLElement>(".nav-item-row")) {
+    const checkbox = row.querySelector(":scope > .row-select");
+    if (isSelectionMode()) {
+      if (!checkbox) addCheckbox(row);
+    } else if (checkbox) {
+      checkbox.remove();
+      row.classList.remove("is-selected");
+    }
+  }
+}
+
+function addCheckbox(row: HTMLElement): void {
+  const relPath = row.dataset.relpath ?? "";
+  row.classList.toggle("is-selected", isNoteSelected(relPath));
+  const html = buildSelectionCheckboxHtml(relPath, row.getAttribute("aria-label") ?? "");
+  row.insertAdjacentHTML("afterbegin", html);
+  const checkbox = part(row, ".row-select-checkbox") as HTMLInputElement;
+  checkbox.tabIndex = -1;
+  wireSelectionCheckbox(checkbox);
+}
+
+/** Stands for everything that the row of a note shows, but for its checkbox. */
 export const noteRowLook = (note: NoteNode): string =>
   [treeNoteTitle(note), note.icon].join("\u0001");
 

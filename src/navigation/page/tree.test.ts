@@ -90,12 +90,13 @@ test("only what the tree shows draws it again", () => {
   expect(drawWith({ title: "Anders" })?.textContent).toContain("Anders");
 });
 
-test("selection mode gives every note a checkbox that all lists share", () => {
+test("selection mode gives every note a checkbox that all lists share, and keeps the rows", () => {
+  const before = row("A/S/n.md");
   enterSelectionMode();
   const boxes = els.navTree.querySelectorAll<HTMLInputElement>(".row-select-checkbox");
   expect([boxes.length, els.btnBatchMove.disabled]).toEqual([4, true]);
   boxes[1]?.click();
-  expect(row("A/S/n.md")?.classList.contains("is-selected")).toBe(true);
+  expect(before?.classList.contains("is-selected")).toBe(true);
   expect([els.selectionCount.textContent, els.btnBatchMove.disabled]).toEqual([
     "1 ausgewählt",
     false,
@@ -106,7 +107,8 @@ test("selection mode gives every note a checkbox that all lists share", () => {
   els.btnExitSelectionMode.focus();
   els.btnExitSelectionMode.click();
   expect(document.activeElement).toBe(els.btnSelectionMode);
-  expect(els.navTree.querySelector(".row-select-checkbox, .is-selected")).toBeNull();
+  expect(els.navTree.querySelector(".row-select, .is-selected")).toBeNull();
+  expect(row("A/S/n.md")).toBe(before);
   expect(els.selectionCount.textContent).toBe("0 ausgewählt");
 });
 

@@ -15,7 +15,6 @@ import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
 import { updateFixedNavCount } from "./fixed-link-counts";
-import { getSelectedRelPaths, isSelectionMode } from "./selection-state";
 import { wireTreeDrag } from "./tree-drag";
 import {
   enterTreeAtOpenNote,
@@ -81,11 +80,8 @@ function lookOf(node: TreeNode): string[] {
   return [relPath, treeNoteTitle(node), icon, isArchived(node.frontmatter) ? "a" : ""];
 }
 
-/** What changes the look of all rows: the selection and the language. */
-function commonLook(): string {
-  const selected = isSelectionMode() ? getSelectedRelPaths().sort().join(",") : "-";
-  return `${selected}\u0001${t("tree.dragReorderMain")}`;
-}
+/** What changes the look of all rows: the language. */
+const commonLook = (): string => t("tree.dragReorderMain");
 
 function topList(): Element {
   const known = els.navTree.querySelector(":scope > .nav-top");
