@@ -108,13 +108,14 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
 });
 
 test("the open note is saved as plain text, and building blocks have their button", async () => {
-  const { folder, click, find, wait } = application;
-  // Beside the panel a narrow note keeps its less common tools in a menu.
+  const { driver, folder, click, find, wait } = application;
+  // A narrow note keeps the tools of plugins in a menu.
   await click(".plugin-panel-close");
+  await driver.manage().window().setRect({ width: 1600, height: 900 });
   await click(`.nav-link[data-relpath="${TAXES}"]`);
   await click("#btnEditorBausteine");
   await find("#btnEditorBausteine[aria-expanded='true']");
-  await application.driver.actions().sendKeys(Key.ESCAPE).perform();
+  await driver.actions().sendKeys(Key.ESCAPE).perform();
   await click("#btnExport");
   await click('[data-choice="plugin:export-text:save-text"]');
   const message = () => find(".dialog-message").then((one) => one.getText());
