@@ -42,9 +42,9 @@ test("a category with thousands of notes opens in full and has rows only where t
 
   await driver.executeScript("document.querySelector('.sidebar-scroll').scrollTop = 0");
   await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
-  const far = await find('.nav-link.active[data-relpath="B/Wenige/x.md"]');
-  await wait(() => far.isDisplayed(), "the tree shows where the note is");
-  const isInView = `const { top, bottom } = arguments[0].getBoundingClientRect();
+  // The tree may be drawn anew meanwhile.
+  const isInView = `const link = document.querySelector('.nav-link.active[data-relpath="B/Wenige/x.md"]');
+    const { top, bottom } = link?.getBoundingClientRect() ?? {};
     return top > 0 && bottom < innerHeight`;
-  await wait(() => driver.executeScript(isInView, far), "the tree has moved to it");
+  await wait(() => driver.executeScript(isInView), "the tree shows where the note is");
 });
