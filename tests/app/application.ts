@@ -127,9 +127,9 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     folder,
     wiki,
     find: (selector) =>
-      application.wait(() => driver.findElement(By.css(selector)), `${selector} is there`),
+      application.wait(() => driver.findElement(shown(selector)), `${selector} is there`),
     async click(selector) {
-      const press = () => driver.findElement(By.css(selector)).click();
+      const press = () => driver.findElement(shown(selector)).click();
       await application.wait(() => press().then(() => true), `${selector} can be clicked`);
     },
     async wait(check, what) {
@@ -195,6 +195,9 @@ function makeWiki(folder: string, wiki: string, options: ApplicationOptions): vo
 }
 
 /** What the driver says while a page draws or replaces the element, or one window follows another. */
+/** The page opens a text out of sight once, soon after the start. */
+const shown = (selector: string): By => By.css(`:is(${selector}):not(.rehearsal *)`);
+
 function notYet(error: unknown): undefined {
   const { NoSuchElementError, NoSuchWindowError, StaleElementReferenceError } = driverErrors;
   const { ElementNotInteractableError, ElementClickInterceptedError } = driverErrors;

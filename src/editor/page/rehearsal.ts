@@ -38,6 +38,7 @@ export async function rehearseOpening(): Promise<void> {
 
 function* rehearse(): Steps<void> {
   const stage = document.createElement("div");
+  stage.className = "rehearsal";
   stage.style.cssText =
     "position: fixed; width: 400px; height: 300px; visibility: hidden; contain: strict";
   stage.inert = true;
