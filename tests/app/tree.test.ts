@@ -40,6 +40,8 @@ test("a category with thousands of notes opens in full and has rows only where t
   expect(last).toContain("Notiz 2000");
   expect(rows).toBeLessThan(250);
 
+  const isOpen = "return document.querySelector('.sidebar-scroll').scrollHeight > 2000 * 25";
+  await wait(() => driver.executeScript(isOpen), "the categories have grown to their height");
   await driver.executeScript("document.querySelector('.sidebar-scroll').scrollTop = 0");
   await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
   // The tree may be drawn anew meanwhile.
