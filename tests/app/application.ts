@@ -174,6 +174,14 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   return application;
 }
 
+/** Goes on in the page of the plugin that is shown beside the main window's own page. */
+export async function enterPlugin({ driver, wait }: Application, main: string): Promise<void> {
+  const find = async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main);
+  await driver.switchTo().window(await wait(find, "the plugin has a view"));
+  const enter = () => driver.switchTo().frame(0);
+  await wait(() => enter().then(() => true), "the view has its page");
+}
+
 export function readNoteFile(application: Application, relPath: string): string {
   return readFileSync(join(application.wiki, relPath), "utf8");
 }

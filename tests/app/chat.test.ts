@@ -6,7 +6,7 @@ import { text } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
 
 const TULIPS = "Haus/Garten/Tulpen.md";
 const PERMISSIONS = ["notes.read", "notes.create", "network", "storage", "ui.panel"];
@@ -72,19 +72,7 @@ afterAll(async () => {
   server.close();
 });
 
-async function enterPanel(): Promise<void> {
-  const { driver, wait } = application;
-  const find = async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main);
-  await driver.switchTo().window(await wait(find, "the panel"));
-  await wait(
-    () =>
-      driver
-        .switchTo()
-        .frame(0)
-        .then(() => true),
-    "it has its page",
-  );
-}
+const enterPanel = () => enterPlugin(application, main);
 
 const ask = (script: string) => application.driver.executeScript<string>(`return ${script}`);
 

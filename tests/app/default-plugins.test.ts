@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
 
 const GARDEN = "Haus/Garten/Rosen.md";
 const TAXES = "Haus/Geld/Steuer.md";
@@ -50,12 +50,7 @@ function otherWindow(what: string): Promise<string> {
   return wait(find, what);
 }
 
-async function enterPanel(): Promise<void> {
-  const { driver, wait } = application;
-  await driver.switchTo().window(await otherWindow("the panel"));
-  const enter = () => driver.switchTo().frame(0);
-  await wait(() => enter().then(() => true), "the panel has its page");
-}
+const enterPanel = () => enterPlugin(application, main);
 
 async function taskNamed(text: string): Promise<string> {
   const script = `return [...document.querySelectorAll("#tasks li > input")]

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { ROOT, startApplication } from "./application";
+import { enterPlugin, ROOT, startApplication } from "./application";
 
 test("a plugin finds no way out of its cage", async () => {
   let connections = 0;
@@ -43,19 +43,7 @@ test("a plugin finds no way out of its cage", async () => {
   const main = await driver.getWindowHandle();
   await click("#titlebarPluginsBtn");
   await click('[data-choice="panel:prisoner:cell"]');
-  const view = await wait(
-    async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main),
-    "the plugin has a view",
-  );
-  await driver.switchTo().window(view);
-  await wait(
-    () =>
-      driver
-        .switchTo()
-        .frame(0)
-        .then(() => true),
-    "the plugin has a frame",
-  );
+  await enterPlugin(application, main);
   await wait(() => driver.executeScript("return window.allTried"), "all ways are tried");
   const results = await driver.executeScript<Record<string, string>>("return results");
   expect(Object.entries(results).filter(([, result]) => result === "READ")).toEqual([]);
