@@ -98,6 +98,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     if (!isCurrent()) return;
     labelSettingsRows(body);
     refreshSearchFilter();
+    chips.cardsDrawn();
     focus.giveBack();
   }
 

@@ -10,12 +10,16 @@ const FOCUSED_MS = 1200;
 
 export interface ChipBar {
   show(section: SettingsSection): void;
+  /** The cards are there: shows the one whose chip was clicked before. */
+  cardsDrawn(): void;
 }
 
 export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
   let shown: SettingsSection | null = null;
   let active: number | null = null;
   let isLookDue = false;
+  /** The chip that was clicked while the section had no cards yet. */
+  let awaited: number | null = null;
 
   const markActive = (index: number | null) => {
     active = index;
@@ -24,6 +28,11 @@ export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
     }
   };
   const labels = () => (shown?.subtopics ?? []).map((key) => t(key));
+  const showCardOf = (index: number) => {
+    const card = cardOf(body, labels()[index] ?? "", index);
+    awaited = card ? null : index;
+    if (card) showCard(card);
+  };
 
   body.addEventListener(
     "scroll",
@@ -41,7 +50,7 @@ export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
 
   return {
     show(section) {
-      if (section !== shown) active = null;
+      if (section !== shown) active = awaited = null;
       shown = section;
       const wanted = labels();
       // Chips that stay keep the focus.
@@ -53,12 +62,16 @@ export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
           const chip = element("button", { type: "button", class: "vks-subchip" }, text);
           chip.addEventListener("click", () => {
             markActive(index);
-            showCard(cardOf(body, label, index));
+            showCardOf(index);
           });
           return chip;
         }),
       );
       markActive(active);
+    },
+    cardsDrawn() {
+      if (awaited !== null) showCardOf(awaited);
+      awaited = null;
     },
   };
 }
@@ -69,8 +82,7 @@ function cardOf(body: HTMLElement, label: string, index: number): HTMLElement | 
   return cards.find((card) => headingOf(card) === label) ?? cards[index];
 }
 
-function showCard(card: HTMLElement | undefined): void {
-  if (!card) return;
+function showCard(card: HTMLElement): void {
   if (card instanceof HTMLDetailsElement) card.open = true;
   card.scrollIntoView({ behavior: "smooth", block: "start" });
   card.classList.add("is-focused");

@@ -137,6 +137,16 @@ test("neither a silent keychain nor a large backup keeps a section shut", async 
   await vi.waitFor(() => expect(textOf("#stRunBackupNow")).toBe("Jetzt sichern"));
 });
 
+test("a chip that was clicked before its card is there leads to it all the same", async () => {
+  const showCard = vi.fn();
+  Element.prototype.scrollIntoView = showCard;
+  await open("general");
+  expect(find(".vks-group")).toBeNull();
+  find(".vks-subchip:nth-child(2)").click();
+  await vi.waitFor(() => expect(showCard).toHaveBeenCalledOnce());
+  expect(find<HTMLElement>(".is-focused").dataset.accMark).toBe(textOf(".vks-subchip.is-active"));
+});
+
 test("a way to close that can't be had is not offered, one that was not saved not kept", async () => {
   await open("general");
   await vi.waitFor(() => expect(find("#stCloseBehavior")).not.toBeNull());
