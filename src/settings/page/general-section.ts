@@ -211,7 +211,7 @@ async function moveWiki(
     if (!isCurrent() || !place) return;
     if (error) showMessage(error, true);
     if (!newPath) return;
-    place.title = place.textContent = newPath;
+    place.textContent = newPath;
     showMessage(t("settingsWin.general.moved", { path: oldPath ?? "" }));
   } catch (error) {
     console.error("[Vrelka Wiki] Speicherort wurde nicht geändert:", error);

@@ -108,16 +108,15 @@ export function textInput(field: TextInput): string {
   return `<input type="${type}" class="${classes("vks-input", className)}" id="${id}" value="${escapeHtml(value)}" placeholder="${escapeHtml(placeholder)}" spellcheck="false" ${attrs}>`;
 }
 
-/** Looks like a field. */
+/** Looks like a field, and is as high as its text needs. */
 export function readonlyValue({
   id,
   text,
   className = "is-mono",
 }: Record<"id" | "text", string> & { className?: string }): string {
-  const value = escapeHtml(text);
   // Long paths break between their folders.
-  const lines = value.replaceAll("/", "/<wbr>");
-  return `<div class="${classes("vks-input is-readonly", className)}" id="${id}" title="${value}">${lines}</div>`;
+  const lines = escapeHtml(text).replaceAll("/", "/<wbr>");
+  return `<div class="${classes("vks-input is-readonly", className)}" id="${id}">${lines}</div>`;
 }
 
 interface Measure {
