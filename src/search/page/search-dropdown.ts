@@ -167,7 +167,15 @@ function optionHtml(result: SearchResult, index: number, query: string): string 
   const tagList = tags.map(
     (tag) => `<span class="search-result-tag">${highlightTerm(tag, query)}</span>`,
   );
-  return `<button type="button" class="search-result" id="search-option-${index}" role="option" aria-selected="false" tabindex="-1" data-index="${index}"><span class="search-result-head"><span class="search-result-title"><span class="search-result-icon">${renderIconHtml(icon, "docs/file-text")}</span><span>${highlightTerm(title, query)}</span></span>${category}</span>${tagList.length > 0 ? `<span class="search-result-tags">${tagList.join("")}</span>` : ""}${snippet && `<span class="search-result-snippet">${highlightTerm(snippet, query)}</span>`}</button>`;
+  return `<button type="button" class="search-result" id="search-option-${index}" role="option" aria-selected="false" tabindex="-1" data-index="${index}"><span class="search-result-head"><span class="search-result-title"><span class="search-result-icon">${renderIconHtml(icon, "docs/file-text")}</span><span>${highlightTerm(title, query)}</span></span>${category}</span>${tagList.length > 0 ? `<span class="search-result-tags">${tagList.join("")}</span>` : ""}${snippet && `<span class="search-result-snippet">${excerptHtml(snippet, query)}</span>`}</button>`;
+}
+
+/** After a whole sentence the ellipsis stands apart, so that it isn't read as part of its full stop. */
+function excerptHtml(snippet: string, query: string): string {
+  return highlightTerm(snippet, query).replace(
+    /(?<=[.!?])…$/,
+    '<span class="search-result-left-out">…</span>',
+  );
 }
 
 function moreHtml(): string {
