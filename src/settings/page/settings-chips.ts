@@ -41,6 +41,8 @@ export function buildChips(bar: HTMLElement, body: HTMLElement): ChipBar {
       isLookDue = true;
       setTimeout(() => {
         isLookDue = false;
+        // Another section begins at its top: that is no scrolling.
+        if (active === null && body.scrollTop === 0) return;
         const index = cardInView(body, labels());
         if (index !== null && index !== active) markActive(index);
       }, SPY_DELAY_MS);
