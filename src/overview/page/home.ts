@@ -194,7 +194,7 @@ function figureHtml({ id, count, icon, label, emptyTitle, emptyHint }: Figure): 
   const hint = isEmpty
     ? `<span class="stat-empty-hint"><strong>${messageHtml(emptyTitle)}</strong> ${messageHtml(emptyHint)}</span>`
     : "";
-  return `<button type="button" class="stat-chip${isEmpty ? " is-empty" : ""}" id="${id}"><span class="stat-num">${count}</span><span class="stat-label">${renderDashboardIcon(icon)}${escapeHtml(label)}</span>${hint}</button>`;
+  return `<button type="button" class="stat-chip${isEmpty ? " is-empty" : ""}" id="${id}"><span class="stat-num">${count}</span><span class="stat-label">${renderDashboardIcon(icon)}<span class="stat-name">${escapeHtml(label)}</span></span>${hint}</button>`;
 }
 
 function pinnedArea({ pinned, pinnedAll }: DashboardViewModel): HTMLElement {
