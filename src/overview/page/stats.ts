@@ -185,7 +185,9 @@ function categories({ categoryCounts, totalNotes }: StatsViewModel, look: StatsL
     "section",
     { class: look.block },
     look.buildHeader(t("statsView.notesPerTopic")),
-    element("ul", { class: look.bars }, ...bars),
+    bars.length > 0
+      ? element("ul", { class: look.bars }, ...bars)
+      : element("p", { class: "home-sub" }, t("app.dash.noNotes")),
   );
 }
 
