@@ -12,6 +12,7 @@ import { currentSlug, incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import { D4_ICONS } from "../../overview/common/dashboard-icons";
 import { buildIncomingViewModel, type IncomingRow, incomingListIconSrc } from "./incoming-data";
 import { type BulkLook, createIncomingSelection } from "./incoming-selection";
 
@@ -141,7 +142,11 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
     list.append(made);
   }
   if (model.totalCount === 0) {
-    list.append(emptyState(t("incomingView.emptyTitle"), t("incomingView.emptyBody")));
+    const nothing = emptyState(t("incomingView.emptyTitle"), t("incomingView.emptyBody"));
+    const icon = element("span", { class: "empty-state-icon", "aria-hidden": "true" });
+    icon.innerHTML = D4_ICONS.inbox;
+    nothing.prepend(icon);
+    list.append(nothing);
   }
   selection.update();
   const count = `${sectionTitle} · ${model.totalCount}`;
