@@ -16,8 +16,8 @@ const WORDS_OF_LONG_NOTE = 80_000;
 const KEYS = 20;
 const SEARCHES = 20;
 const END = "Messungsende";
-/** In milliseconds. */
-const FRAME = 17;
+/** In milliseconds: later than that, a frame has been left out. */
+const FRAME = 25;
 const LATE = 50;
 /** Each note has its own: the one before stands until the next is drawn. */
 const endOf = (index: number) => `${END} ${index}.`;
@@ -234,8 +234,8 @@ const OPEN_NOTE = `
 const [relPath, end] = values;
 timed(
   () => go("#note/" + encodeURIComponent(relPath)),
-  () => find('.nav-link.active[data-relpath="' + CSS.escape(relPath) + '"]') &&
-    find("#editorContainer .cm-line") && find("#previewContainer")?.textContent.includes(end),
+  () => find("#editorContainer .cm-line") &&
+    find("#previewContainer")?.textContent.includes(end),
 ).then(async (time) => { await sleep(300); done(time); });`;
 
 const WALK = `
@@ -292,10 +292,22 @@ const LEAVE_STATISTICS = `
   done(await timed(() => go("#home"), () => find(".dashboard-wrap")));
 })();`;
 
+/** For each key the later of two frames: the one that it fell into, and the one that drew it. */
 const LISTEN_TO_KEYS = `
 window.keyTimes = [];
-addEventListener("keydown", () => {
-  const pressed = performance.now();
-  requestAnimationFrame(() => setTimeout(() => keyTimes.push(performance.now() - pressed)));
-}, { capture: true });
+let last = performance.now();
+let pressedAt = 0;
+let waited = 0;
+addEventListener("keydown", () => { pressedAt ||= last; }, { capture: true });
+const watch = (now) => {
+  if (waited) {
+    keyTimes.push(Math.max(waited, now - last));
+    pressedAt = waited = 0;
+  } else if (pressedAt) {
+    waited = now - pressedAt;
+  }
+  last = now;
+  requestAnimationFrame(watch);
+};
+requestAnimationFrame(watch);
 done();`;

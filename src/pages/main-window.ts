@@ -2,6 +2,7 @@
 
 import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
+import { giveWayToKeys } from "../basics/common/steps";
 import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor, readNoteAhead } from "../editor/page/editor";
@@ -88,6 +89,7 @@ connectFeatures({
 });
 
 connectWindowDrag();
+giveWayToKeys();
 wireTitleBar();
 wireAppMenu();
 wireLanguageMenu();

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { inTurns, type Steps, workInTurns } from "./steps";
+import { giveWayToKeys, inTurns, type Steps, workInTurns } from "./steps";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -12,7 +12,12 @@ it("gives all work together one short turn a frame, and each its share", () => {
   const frames: (() => void)[] = [];
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   vi.spyOn(performance, "now").mockImplementation(() => now);
-  vi.stubGlobal("document", { hidden: false });
+  let pressKey = () => {};
+  vi.stubGlobal("document", {
+    hidden: false,
+    addEventListener: (_type: string, listener: () => void) => (pressKey = listener),
+  });
+  giveWayToKeys();
   vi.stubGlobal("requestAnimationFrame", (callback: () => void) => frames.push(callback));
   const frame = () => {
     for (const callback of frames.splice(0)) callback();
@@ -29,6 +34,11 @@ it("gives all work together one short turn a frame, and each its share", () => {
   for (let count = 0; count < 3; count += 1) workInTurns(work(), done);
   const stopped = workInTurns(work(), done);
   stopped?.stop();
+  pressKey();
+  const pressed = now;
+  frame();
+  expect(now - pressed).toBeLessThanOrEqual(6);
+  now += 1000;
   for (let count = 0; count < 5; count += 1) {
     const before = now;
     frame();

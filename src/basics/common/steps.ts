@@ -10,6 +10,9 @@ export interface Work {
 }
 
 const TURN_MS = 12;
+/** While someone types, most of each frame is theirs. */
+const TURN_BESIDE_KEYS_MS = 4;
+const KEYS_PAUSE_MS = 500;
 /** A window that is not on the screen yet gets no frames. */
 const LONGEST_PAUSE_MS = 100;
 
@@ -19,6 +22,15 @@ type Advance = (end: number) => boolean;
 /** All work of the page shares one turn a frame: one turn each would hold up the next frame. */
 const underWay: Advance[] = [];
 let isTurnPlanned = false;
+let lastKeyAt = Number.NEGATIVE_INFINITY;
+
+/** Called once by a page that is typed into. */
+export function giveWayToKeys(): void {
+  const noteKey = () => {
+    lastKeyAt = performance.now();
+  };
+  document.addEventListener("keydown", noteKey, { capture: true, passive: true });
+}
 
 export function finish<Result>(steps: Steps<Result>): Result {
   let step = steps.next();
@@ -77,7 +89,8 @@ function planTurn(): void {
 
 function takeTurn(): void {
   isTurnPlanned = false;
-  const end = performance.now() + TURN_MS;
+  const now = performance.now();
+  const end = now + (now - lastKeyAt < KEYS_PAUSE_MS ? TURN_BESIDE_KEYS_MS : TURN_MS);
   try {
     while (performance.now() < end) {
       const advance = underWay.shift();
@@ -90,7 +103,8 @@ function takeTurn(): void {
   }
 }
 
-function afterNextFrame(callback: () => void): void {
+/** Once the next frame is painted: what should be seen first is not kept waiting. */
+export function afterNextFrame(callback: () => void): void {
   if (typeof document === "undefined" || document.hidden) {
     setTimeout(callback);
     return;

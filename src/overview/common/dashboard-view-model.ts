@@ -52,7 +52,8 @@ const RECENT_SIZE_OPTIONS: readonly number[] = [4, 10, 20];
 const DASHBOARD_SIZE_OPTIONS: readonly number[] = [5, 10, 20];
 export const D2_QUICK_ACCESS_MAX = 4;
 
-const SAVED_LAYOUT_KEYS = [
+/** All that the model reads of the configuration. */
+export const SAVED_LAYOUT_KEYS = [
   "dashboardSections",
   "dashboardRecentCount",
   "dashboardAllCount",

@@ -9,6 +9,7 @@ import {
   D2_QUICK_ACCESS_MAX,
   type DashboardViewModel,
   dashboardConfigForDesign,
+  SAVED_LAYOUT_KEYS,
 } from "../common/dashboard-view-model";
 
 export interface DashboardData {
@@ -47,12 +48,14 @@ export function readDashboard(): DashboardData {
 }
 
 function readModel(config: ProjectConfig): DashboardViewModel {
+  const designed = dashboardConfigForDesign(config);
+  const layout = JSON.stringify(SAVED_LAYOUT_KEYS.map((key) => designed[key]));
   // What was edited this week changes by itself.
-  const of = [state.tree, config, new Date().toDateString()];
+  const of = [state.tree, layout, new Date().toDateString()];
   if (!lastRead || of.some((part, index) => part !== lastRead?.of[index])) {
     const model = buildDashboardViewModel({
       notes: flattenNotes(state.tree),
-      config: dashboardConfigForDesign(config),
+      config: designed,
     });
     lastRead = { of, model };
   }

@@ -1,5 +1,6 @@
 // Shows in the sidebar where the user is. Only the route decides that: a note that the editor still
 // holds behind another page is not marked.
+import { afterNextFrame } from "../../../basics/common/steps";
 import { features } from "../features";
 import { setProjectSetting } from "../filesystem";
 import { focusElement } from "../focus";
@@ -21,7 +22,11 @@ export function setActiveNav(relPath: string | null = null): void {
     applyNavActiveClasses(null);
     return;
   }
-  showInTree(relPath);
+  // Where the row has to be built or scrolled to, the note's text comes first.
+  if (findInTree(".nav-item-row", relPath)) applyNavActiveClasses(relPath);
+  afterNextFrame(() => {
+    if (shownNoteRelPath() === relPath) showInTree(relPath);
+  });
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
     setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
