@@ -10,6 +10,8 @@ export interface Work {
 }
 
 const TURN_MS = 12;
+/** The back end has others to answer. */
+const BACK_END_TURN_MS = 2;
 /** While someone types, most of each frame is theirs. */
 const TURN_BESIDE_KEYS_MS = 4;
 const KEYS_PAUSE_MS = 500;
@@ -87,10 +89,14 @@ function planTurn(): void {
   afterNextFrame(takeTurn);
 }
 
+function turnTime(): number {
+  if (typeof document === "undefined") return BACK_END_TURN_MS;
+  return performance.now() - lastKeyAt < KEYS_PAUSE_MS ? TURN_BESIDE_KEYS_MS : TURN_MS;
+}
+
 function takeTurn(): void {
   isTurnPlanned = false;
-  const now = performance.now();
-  const end = now + (now - lastKeyAt < KEYS_PAUSE_MS ? TURN_BESIDE_KEYS_MS : TURN_MS);
+  const end = performance.now() + turnTime();
   try {
     while (performance.now() < end) {
       const advance = underWay.shift();

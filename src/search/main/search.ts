@@ -51,14 +51,18 @@ let searched: Searched = { documents: [] };
 let words: KnownWords | null = null;
 let newestChange = 0;
 let newestSearch = 0;
+let newestDocuments: readonly SearchDocument[] = [];
 
 /**
- * Searches see the new state once all of it is read. `applied` is false when a newer call took over.
- * Unchanged notes must be the same objects as before.
+ * Searches see the new state once all of it is read. `applied` is false when a newer call took over, and
+ * when nothing has changed. Unchanged notes must be the same objects as before.
  */
 export async function rebuildIndex(
   documents: readonly SearchDocument[],
 ): Promise<{ applied: boolean }> {
+  // The page asks for what was read ahead: the work on it goes on, and so does a search in it.
+  if (isSame(documents, newestDocuments)) return { applied: false };
+  newestDocuments = documents;
   newestChange += 1;
   const change = newestChange;
   // Old versions and other wikis stay in the index: once they are the most, it is built anew.
@@ -133,6 +137,9 @@ async function indexWords(
   searched = { documents, indexed: { words: index, places } };
   return true;
 }
+
+const isSame = (some: readonly SearchDocument[], others: readonly SearchDocument[]): boolean =>
+  some.length === others.length && some.every((document, place) => document === others[place]);
 
 function isOutdated({ index, numbers }: KnownWords, documents: readonly SearchDocument[]): boolean {
   const isOtherWiki = !documents.some((document) => numbers.has(document));
