@@ -2,7 +2,7 @@
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
 import { activeUiDesign } from "../../frame/page/routes/render";
-import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
+import { d4ActiveFolderRelPath, showSidebar } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
 import { renderD4NotesColumn } from "./notes-column";
 import { updateSelectionUi } from "./selection-checkbox";
@@ -52,6 +52,7 @@ function switchSelectionMode(active: boolean): void {
   if (active) updateSelectionBarPlacement();
   const focused = focusedElement();
   els.selectionBar.hidden = !active;
+  if (active && els.sidebar.contains(els.selectionBar)) showSidebar();
   if (!active && els.selectionBar.contains(focused)) focusElement(els.btnSelectionMode);
   showSelection();
   // A dialog that has just closed gives the focus back first, to the editor for example.

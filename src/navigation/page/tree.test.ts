@@ -92,7 +92,9 @@ test("only what the tree shows draws it again", () => {
 
 test("selection mode gives every note a checkbox that all lists share, and keeps the rows", () => {
   const before = row("A/S/n.md");
+  document.body.classList.add("sidebar-collapsed");
   enterSelectionMode();
+  expect(document.body.className).not.toContain("sidebar-collapsed");
   const boxes = els.navTree.querySelectorAll<HTMLInputElement>(".row-select-checkbox");
   expect([boxes.length, els.btnBatchMove.disabled]).toEqual([4, true]);
   boxes[1]?.click();

@@ -65,13 +65,17 @@ test.each([
   expect(document.body.classList.contains("d4-system-view")).toBe(isSystemView);
 });
 
-test("a notes column that was opened beside a page stays until another page is opened", async () => {
-  const isClosed = () => document.body.classList.contains("d4-system-view");
+test("what was opened beside a page stays until another page is opened", async () => {
+  const areOpen = () => [
+    !document.body.classList.contains("d4-system-view"),
+    els.sidebar.classList.contains("open"),
+  ];
   document.body.classList.remove("d4-system-view");
+  els.sidebar.classList.add("open");
   await render();
-  expect(isClosed()).toBe(false);
+  expect(areOpen()).toEqual([true, true]);
   await navigateTo("#tags");
-  expect(isClosed()).toBe(true);
+  expect(areOpen()).toEqual([false, false]);
 });
 
 test("a view learns that a newer drawing has begun", async () => {

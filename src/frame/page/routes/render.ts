@@ -50,8 +50,11 @@ export async function render(): Promise<void> {
   els.contentScroll.scrollTop = offset;
   drawnHash = renderedHash;
   setGlobalStatusRoute(slug);
-  // A notes column that was opened beside the view stays until the user goes elsewhere.
-  if (!isSameRoute) document.body.classList.toggle("d4-system-view", isSystemView);
+  // What was opened beside the view, a notes column or the sidebar, stays until the user goes elsewhere.
+  if (!isSameRoute) {
+    closeSidebar();
+    document.body.classList.toggle("d4-system-view", isSystemView);
+  }
   const showsColumn = !document.body.classList.contains("d4-system-view");
   features.navigation.updateSelectionBarPlacement();
   if (design === "design4" && showsColumn && !showsNote) {
@@ -93,7 +96,6 @@ function draw(name: RouteName, rest: string): Promise<void> {
 /** Runs before any new content is built, while the elements of the outgoing view are still there. */
 function prepareClassicViewTransition(slug: string): void {
   rememberScrollPositions();
-  closeSidebar();
   applyNoteDatesPlacement({ forceFallback: true });
   els.topbarNoteDates.textContent = "";
   if (!slug.startsWith("note/")) {
