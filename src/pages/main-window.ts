@@ -5,7 +5,7 @@ import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { giveWayToKeys } from "../basics/common/steps";
 import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
-import { connectEditor, readNoteAhead } from "../editor/page/editor";
+import { connectEditor } from "../editor/page/editor";
 import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireDesignExit } from "../frame/page/design-choice";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
@@ -34,7 +34,7 @@ import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import { renderNote, saveShownTextElsewhere } from "../note/page/note-page";
+import { prepareNote, renderNote, saveShownTextElsewhere } from "../note/page/note-page";
 import { wirePreviewActions } from "../note/page/preview-actions";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
@@ -54,7 +54,7 @@ connectFeatures({
   views: {
     ...overviewViews,
     ...inboxViews,
-    "note/": { classic: renderNote, prepare: readNoteAhead },
+    "note/": { classic: renderNote, prepare: prepareNote },
   },
   navigation: {
     ...sidebarFeatures,

@@ -40,6 +40,17 @@ export function finish<Result>(steps: Steps<Result>): Result {
   return step.value;
 }
 
+/** Does now what fits into the time. The answered steps are the rest. */
+export function begin<Result>(steps: Steps<Result>, patienceMs: number): Steps<Result> {
+  const end = performance.now() + patienceMs;
+  let step = steps.next();
+  while (!step.done && performance.now() < end) step = steps.next();
+  function* rest(): Steps<Result> {
+    return step.done ? step.value : yield* steps;
+  }
+  return rest();
+}
+
 /** The first turn begins at once. Answers nothing when that was enough. */
 export function workInTurns<Result>(
   steps: Steps<Result>,

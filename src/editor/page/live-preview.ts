@@ -1,6 +1,6 @@
 // The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
 
-import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
+import { begin, type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { t } from "../../i18n/page/i18n";
 import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
@@ -11,17 +11,21 @@ import { onPreviewLibraryLoaded } from "./preview/lazy-library";
 import { renderInSteps } from "./preview/render-preview";
 import { markMatches, removeMarks } from "./search-marks";
 
-export interface PreviewSource {
-  readText: () => string;
+/** Where links and pictures lead to. */
+export interface PreviewPlace {
   getNoteIndex: GetNoteIndex;
   projectPath: string | null;
+}
+
+export interface PreviewSource extends PreviewPlace {
+  readText: () => string;
   onRendered: (pane: HTMLElement, text: string) => void;
 }
 
 /** Walking a large preview on every key in the search field would be felt. */
 const SEARCH_PAUSE_MS = 200;
 /** An empty pane beside a text that is there already would be seen. */
-const FIRST_DRAWING_MS = 40;
+const FIRST_DRAWING_MS = 30;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;
 
@@ -32,10 +36,15 @@ let outdated = false;
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
 let waiting: (() => void)[] = [];
+/** For a note that is about to be opened. */
+let begun: { of: unknown[]; content: Steps<HTMLElement> } | null = null;
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
-onPreviewLibraryLoaded(refreshPreview);
+onPreviewLibraryLoaded(() => {
+  begun = null;
+  refreshPreview();
+});
 // Read anew by every render, so that a change of language needs no event.
 globalThis.__vrelkaWikiPreviewLabels = {
   get missingLink() {
@@ -59,6 +68,15 @@ globalThis.__vrelkaWikiPreviewLabels = {
 };
 
 window.addEventListener("beforeprint", finishPreviewDrawing);
+
+/** Begins the drawing ahead, so that the frame which shows the note has less to do. */
+export function beginPreview(text: string, { getNoteIndex, projectPath }: PreviewPlace): void {
+  begun = null;
+  if (!text.trim()) return;
+  const noteIndex = getNoteIndex();
+  const content = begin(renderInSteps(text, { noteIndex, projectPath }), firstPatience(text));
+  begun = { of: [text, noteIndex, projectPath], content };
+}
 
 export function openPreview(pane: HTMLElement, source: PreviewSource): void {
   endDrawing();
@@ -125,11 +143,13 @@ function drawOutdated(): void {
     for (const callback of waiting.splice(0)) callback();
     if (isShown(pane)) drawOutdated();
   };
-  const firstPatience = text.length <= SHORT_TEXT ? Number.POSITIVE_INFINITY : FIRST_DRAWING_MS;
-  const patience = pane.firstChild ? undefined : firstPatience;
+  const patience = pane.firstChild || begun ? undefined : firstPatience(text);
   const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience);
   if (unfinished) drawing = unfinished;
 }
+
+const firstPatience = (text: string): number =>
+  text.length <= SHORT_TEXT ? Number.POSITIVE_INFINITY : FIRST_DRAWING_MS;
 
 function* draw(
   pane: HTMLElement,
@@ -138,7 +158,7 @@ function* draw(
 ): Steps<void> {
   try {
     const content = text.trim()
-      ? yield* renderInSteps(text, { noteIndex: getNoteIndex(), projectPath })
+      ? yield* contentOf(text, getNoteIndex(), projectPath)
       : emptyState();
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
@@ -148,6 +168,17 @@ function* draw(
   } finally {
     drawing = null;
   }
+}
+
+function contentOf(
+  text: string,
+  noteIndex: ReturnType<GetNoteIndex>,
+  projectPath: string | null,
+): Steps<HTMLElement> {
+  const ahead = begun;
+  begun = null;
+  const isSame = [text, noteIndex, projectPath].every((part, place) => part === ahead?.of[place]);
+  return ahead && isSame ? ahead.content : renderInSteps(text, { noteIndex, projectPath });
 }
 
 function endDrawing(): void {

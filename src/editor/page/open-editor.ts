@@ -1,10 +1,12 @@
 // Opens a note, an inbox entry or a draft in the editor.
+import { afterNextFrame } from "../../basics/common/steps";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
 import { type EditorPage, mountEditor, moveEditor, openView } from "./current-editor";
 import { editorServices } from "./editor-services";
 import { settingsFor } from "./editor-settings";
+import { beginPreview, type PreviewPlace } from "./live-preview";
 import {
   continueSession,
   getOpenRelPath,
@@ -47,11 +49,22 @@ interface Reading {
 /** For the page that is drawn next. */
 let readAhead: { relPath: string; reading: Promise<Reading> } | null = null;
 
-/** A page that is drawn in the same turn can then open the note without a wait. */
-export async function readNoteAhead(relPath: string): Promise<void> {
+/**
+ * A page that is drawn in the same turn can then open the note without a wait. With `preview` that is
+ * begun too, in a frame of its own.
+ */
+export async function readNoteAhead(relPath: string, preview?: PreviewPlace): Promise<void> {
   const ahead = { relPath, reading: readSavedNote(relPath) };
   readAhead = ahead;
-  await ahead.reading.catch(() => {});
+  try {
+    const { note } = await ahead.reading;
+    if (preview) {
+      beginPreview(note.body, preview);
+      await new Promise<void>(afterNextFrame);
+    }
+  } catch {
+    // Opening the note meets the same failure and tells of it.
+  }
   // By then the file may have changed.
   setTimeout(() => {
     if (readAhead === ahead) readAhead = null;

@@ -7,6 +7,7 @@ import {
   isDirty,
   type OpenedNote,
   openNoteInEditor,
+  readNoteAhead,
   restoreEditorViewState,
   showsNoteVersion,
   whenPreviewIsDrawn,
@@ -53,6 +54,11 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
   applyViewMode();
   void showBacklinks(page, () => page === shown);
 });
+
+export function prepareNote(relPath: string): Promise<void> {
+  const place = { getNoteIndex: noteIndex, projectPath: state.project.path };
+  return readNoteAhead(relPath, state.viewMode === "editor" ? undefined : place);
+}
 
 export async function renderNote(relPath: string): Promise<void> {
   const isCurrent = currentRender();
