@@ -610,7 +610,7 @@ export default {
     title: "Synchronisation (Nextcloud/WebDAV)",
     url: "Server address",
     urlPlaceholder: "https://cloud.example.com/remote.php/dav/files/USER/",
-    user: "Username",
+    user: "User name",
     pass: "App password",
     selfSignedTitle: "Only for your own server with a certificate you issued yourself",
     selfSigned: "Accept self-signed certificate",

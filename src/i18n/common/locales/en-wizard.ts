@@ -57,7 +57,7 @@ export default {
       access: "Access",
       url: "Server address",
       urlPh: "https://cloud.example.com/remote.php/dav/files/USER/",
-      user: "Username",
+      user: "User name",
       pass: "App password",
       selfSigned: "Accept self-signed certificate",
       selfSignedAria: "Accept self-signed certificate",
