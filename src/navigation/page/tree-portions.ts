@@ -9,8 +9,8 @@ import type { TreeNode } from "../../wiki/common/records";
 /** Every row costs the frame that draws it. */
 const PORTION_SIZE = 8;
 /** In heights of the visible part: rows appear and go before anyone could notice. */
-const BUILD_WITHIN = 1;
-const KEEP_WITHIN = 3;
+const BUILD_WITHIN = 0.5;
+const KEEP_WITHIN = 1.5;
 /** What the user has just asked for comes first. */
 const QUIET_MS = 1000;
 
