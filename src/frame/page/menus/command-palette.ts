@@ -1,7 +1,7 @@
 // The command palette: what it offers, how it finds that, and its window, where the focus stays in the
 // field and the list follows the arrow keys.
 import { firstOf } from "../../../basics/common/sorting";
-import { type Steps, type Work, workInTurns } from "../../../basics/common/steps";
+import { afterNextFrame, type Steps, type Work, workInTurns } from "../../../basics/common/steps";
 import { t } from "../../../i18n/page/i18n";
 import { openSmallDialog, type SmallDialog } from "../dialogs/dialog";
 import { element } from "../element";
@@ -32,6 +32,8 @@ interface PaletteState {
 }
 
 const PALETTE_RESULT_LIMIT = 50;
+/** The others follow a frame later: all at once would be felt. */
+const VISIBLE_RESULTS = 12;
 /** Entries between two places to rest. */
 const STEP = 200;
 
@@ -119,8 +121,18 @@ function buildPalette(
     }
   };
   const showResults = () => {
-    const { length } = state.results;
-    list.replaceChildren(...state.results.map(option));
+    const { results } = state;
+    const { length } = results;
+    const optionsFrom = (start: number, end?: number) =>
+      results.slice(start, end).map((entry, index) => option(entry, start + index));
+    list.replaceChildren(...optionsFrom(0, VISIBLE_RESULTS));
+    if (length > VISIBLE_RESULTS) {
+      afterNextFrame(() => {
+        if (state.results !== results) return;
+        list.append(...optionsFrom(VISIBLE_RESULTS));
+        showSelection();
+      });
+    }
     input.setAttribute("aria-expanded", String(length > 0));
     input.removeAttribute("aria-activedescendant");
     status.textContent = resultCount(length);

@@ -205,8 +205,10 @@ test("a command that joins the list is found by name and by its keys, and shown 
   expect(run).toHaveBeenCalledOnce();
 
   press("Ctrl+Shift+P");
-  const options = [...document.querySelectorAll(".command-palette-item")];
-  expect(options.map(({ textContent }) => textContent)).toContain("ZaubernPStrg + J");
+  await vi.waitFor(() => {
+    const options = [...document.querySelectorAll(".command-palette-item")];
+    expect(options.map(({ textContent }) => textContent)).toContain("ZaubernPStrg + J");
+  });
   closeCommandPalette();
   press("?");
   const rows = [...document.querySelectorAll(".shortcut-card-item")];
