@@ -37,5 +37,6 @@ export interface PostedEvent {
 export const LIST_CHANNELS: ReadonlySet<string> = new Set([
   "fs:listTree",
   "fs:getSearchDocuments",
+  "fs:listTrash",
   "incoming:list",
 ]);

@@ -21,6 +21,7 @@ import { readNoteRaw } from "./note-files";
 import { requireProjectConfig } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 import { deleteEntry, listTrash } from "./trash";
+import { readTrashIndex, trashDirOf } from "./trash-index";
 
 // Dozens of processes start here, on a busy machine one after the other.
 vi.setConfig({ testTimeout: 60_000 });
@@ -98,7 +99,7 @@ function createWiki(context: TestContext, externalSize?: number, external = "Ext
 
 /** Answers the titles of all notes that a user can reach, those in the trash included. */
 function expectWholeNotes(wiki: TestWiki): string[] {
-  listTrash(wiki.path);
+  readTrashIndex(trashDirOf(wiki.path));
   const titles = new Set<string>();
   for (const path of wiki.files()) {
     if (path.replace(/^\.wiki-trash\//, "").match(/(^|\/)\./)) continue;
@@ -203,7 +204,7 @@ test.concurrent("a category that was being renamed is whole after the next start
         return readNoteRaw(join(wiki.path, name, "S", file)).frontmatter.mainCategory;
       });
       expect(belonging, String(lastChange)).toEqual([name, name]);
-      expect(listTrash(wiki.path)[0]?.originalRelPath).toBe(`${name}/3.md`);
+      expect((await listTrash(wiki.path))[0]?.originalRelPath).toBe(`${name}/3.md`);
       const { schemaVersion: _version, ...settings } = requireProjectConfig(wiki.path);
       expect(settings).toEqual({ categoryIcons: { [name]: "🌱" } });
       return name;

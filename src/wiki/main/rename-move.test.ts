@@ -108,13 +108,13 @@ test("notes follow their category, and so does the origin of what lies in the tr
     await settleCategory(wiki.path, relPath);
     return relPath;
   };
-  const origins = () => listTrash(wiki.path).map((item) => item.originalRelPath);
+  const origins = async () => (await listTrash(wiki.path)).map((item) => item.originalRelPath);
 
   expect(await settled(renameEntry(wiki.path, "A", "Neu"))).toBe("Neu");
   expectFields("Neu/n.md", "Neu", "Neu");
   expectFields("Neu/S/m.md", "Neu", "S");
   expectFields("Neu/S/Tief/o.md", "Neu", "S");
-  expect(origins().sort()).toEqual(["AB/weg.md", "Neu/S/weg.md"]);
+  expect((await origins()).sort()).toEqual(["AB/weg.md", "Neu/S/weg.md"]);
 
   expect(await settled(renameEntry(wiki.path, "Neu/S/Tief", "Tiefer"))).toBe("Neu/S/Tiefer");
   expectFields("Neu/S/Tiefer/o.md", "Neu", "Tiefer");
@@ -128,7 +128,7 @@ test("notes follow their category, and so does the origin of what lies in the tr
   expect(await settled(moveEntry(wiki.path, "B/U", ""))).toBe("U");
   expectFields("U/m.md", "U", "U");
   expectFields("U/Tiefer/o.md", "U", "Tiefer");
-  expect(origins().sort()).toEqual(["AB/weg.md", "U/weg.md"]);
+  expect((await origins()).sort()).toEqual(["AB/weg.md", "U/weg.md"]);
 
   expect(await settled(moveEntry(wiki.path, "Neu", "B"))).toBe("B/Neu");
   expectFields("B/Neu/n.md", "B", "Neu");

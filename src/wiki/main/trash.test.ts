@@ -37,7 +37,7 @@ function withFailingWrites<T>(name: RegExp, run: () => T): T {
   }
 }
 
-test("entries of one name lie side by side in the trash and return to their own places", () => {
+test("entries of one name lie side by side in the trash and return to their own places", async () => {
   const wiki = createTestWiki({
     "A/S/Note.md": note({ title: "Eins" }),
     "A/T/Note.md": note({ title: "Zwei" }),
@@ -48,7 +48,7 @@ test("entries of one name lie side by side in the trash and return to their own 
   const paths = ["A/S/Note.md", "A/T/Note.md", "A/T/constructor", "__proto__", "A"];
   const names = paths.map((relPath) => deleteEntry(wiki.path, relPath).trashRelPath);
   expect(names).toEqual(["Note.md", "Note 2.md", "constructor", "__proto__", "A"]);
-  expect(listTrash(wiki.path)).toContainEqual(
+  expect(await listTrash(wiki.path)).toContainEqual(
     expect.objectContaining({
       trashRelPath: "Note 2.md",
       title: "Zwei",
@@ -59,7 +59,7 @@ test("entries of one name lie side by side in the trash and return to their own 
   const restored = names.reverse().map((name) => restoreFromTrash(wiki.path, name).relPath);
   expect(restored).toEqual(paths.reverse());
   expect(wiki.files()).toEqual(before);
-  expect(listTrash(wiki.path)).toEqual([]);
+  expect(await listTrash(wiki.path)).toEqual([]);
 });
 
 test("a restored note belongs to its new place, and nothing is overwritten", () => {
@@ -97,7 +97,17 @@ test("notes of a restored main category belong to it and to its folders", () => 
   expect(frontmatterOf(wiki, "A 2/S/Tief/o.md")).toEqual(fields("S"));
 });
 
-test("a damaged trash refuses every operation and keeps everything", () => {
+test("a note that takes the place of another one in the trash shows its own title", async () => {
+  const wiki = createTestWiki();
+  for (const title of ["Eins", "Zwei"]) {
+    wiki.write("A/n.md", note({ title }));
+    deleteEntry(wiki.path, "A/n.md");
+    expect(await listTrash(wiki.path)).toMatchObject([{ trashRelPath: "n.md", title }]);
+    deleteFromTrash(wiki.path, "n.md");
+  }
+});
+
+test("a damaged trash refuses every operation and keeps everything", async () => {
   const entry = (changes = {}) =>
     JSON.stringify({
       "x.md": { originalRelPath: "A/x.md", type: "note", deletedAt: MODIFIED, ...changes },
@@ -123,7 +133,7 @@ test("a damaged trash refuses every operation and keeps everything", () => {
       () => emptyTrash(wiki.path),
     ];
     for (const operation of operations) {
-      expect(operation, index).toThrow(expect.objectContaining({ code }));
+      await expect((async () => operation())(), index).rejects.toMatchObject({ code });
     }
     expect(wiki.files()).toEqual([".wiki-trash/x.md", "A/n.md"]);
     expect(wiki.exists(INDEX) ? wiki.read(INDEX) : undefined).toBe(index);
@@ -138,13 +148,13 @@ test("a locked trash names what does not belong there", () => {
   expect(() => deleteEntry(wiki.path, "A/n.md")).toThrow(`„${foreign}“`);
 });
 
-test("what desktops and interrupted operations leave in the trash does not lock it", () => {
+test("what desktops and interrupted operations leave in the trash does not lock it", async () => {
   const wiki = createTestWiki({ ".wiki-trash/.directory": "", "A/n.md": "n" });
-  expect(listTrash(wiki.path)).toEqual([]);
+  expect(await listTrash(wiki.path)).toEqual([]);
   const gone = { originalRelPath: "A/gone.md", type: "note", deletedAt: MODIFIED, extra: 1 };
   wiki.write(INDEX, JSON.stringify({ "gone.md": gone }));
   wiki.write(".wiki-trash/.move.tmp-1-2-ab/half.md", "ha");
-  expect(listTrash(wiki.path)).toEqual([]);
+  expect(await listTrash(wiki.path)).toEqual([]);
   deleteEntry(wiki.path, "A/n.md");
   expect(Object.keys(JSON.parse(wiki.read(INDEX)))).toEqual(["n.md"]);
   emptyTrash(wiki.path);
@@ -166,7 +176,7 @@ test("only entries of the trash are deleted for good", () => {
   expect(restoreFromTrash(wiki.path, "a_b.md").relPath).toBe("A/a\\b.md");
 });
 
-test("when the index cannot be written, the message says what became of the entry", () => {
+test("when the index cannot be written, the message says what became of the entry", async () => {
   const wiki = createTestWiki({ "A/n.md": "n", "A/m.md": "m" });
   deleteEntry(wiki.path, "A/n.md");
   const withoutIndex = (run: () => unknown) => () => withFailingWrites(/trash-index/, run);
@@ -184,13 +194,13 @@ test("when the index cannot be written, the message says what became of the entr
   expect(withoutIndex(() => deleteFromTrash(wiki.path, "n.md"))).toThrow(
     tMain("err.trash.indexNotSaved"),
   );
-  expect(listTrash(wiki.path)).toEqual([]);
+  expect(await listTrash(wiki.path)).toEqual([]);
   expect(wiki.files()).toEqual(["A/m.md"]);
 });
 
-test("a file that the sync removes goes to the trash whatever its kind", () => {
+test("a file that the sync removes goes to the trash whatever its kind", async () => {
   const wiki = createTestWiki({ "A/.hidden.png": "p" });
   moveFileOrFolderToTrash(wiki.path, join(wiki.path, "A/.hidden.png"));
-  expect(listTrash(wiki.path)).toMatchObject([{ title: ".hidden.png", type: "note" }]);
+  expect(await listTrash(wiki.path)).toMatchObject([{ title: ".hidden.png", type: "note" }]);
   expect(restoreFromTrash(wiki.path, ".hidden.png").relPath).toBe("A/.hidden.png");
 });

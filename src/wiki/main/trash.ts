@@ -7,6 +7,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
+import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep, titleText } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
@@ -15,9 +16,11 @@ import {
   isSafeTrashName,
   readTrashIndex,
   TRASH_INDEX_FILE,
+  type TrashEntry,
   trashDirOf,
   writeTrashIndex,
 } from "./trash-index";
+import { takeTurns } from "./turns";
 import {
   classifyEntry,
   entryExists,
@@ -68,15 +71,30 @@ export function moveFileOrFolderToTrash(
   return { trashRelPath };
 }
 
-/** Newest first. */
-export function listTrash(projectPath: string): TrashListItem[] {
+interface ListedEntry {
+  item: TrashListItem;
+  /** Nothing for what has no title of its own. */
+  file?: FileState | undefined;
+}
+
+/** What the last listing has read: an entry that did not change need not travel to the page again. */
+let listed = new Map<string, ListedEntry>();
+
+/** Newest first. Callers must not change the entries. */
+export async function listTrash(projectPath: string): Promise<TrashListItem[]> {
   const trashDir = trashDirOf(projectPath);
-  return [...readTrashIndex(trashDir)]
-    .map(([trashRelPath, { type, originalRelPath, deletedAt }]) => {
-      const title = type === "note" ? titleInTrash(trashDir, trashRelPath) : trashRelPath;
-      return { trashRelPath, type, title, originalRelPath, deletedAt };
-    })
-    .sort((a, b) => (a.deletedAt < b.deletedAt ? 1 : -1));
+  const read: typeof listed = new Map();
+  const nextTurn = takeTurns();
+  for (const [name, entry] of readTrashIndex(trashDir)) {
+    const path = join(trashDir, name);
+    const known = listed.get(path);
+    read.set(path, known && isSameEntry(path, known, entry) ? known : readForList(path, entry));
+    await nextTurn();
+  }
+  listed = read;
+  return Array.from(read.values(), ({ item }) => item).sort((a, b) =>
+    a.deletedAt < b.deletedAt ? 1 : -1,
+  );
 }
 
 export function restoreFromTrash(projectPath: string, trashRelPath: string): { relPath: string } {
@@ -206,12 +224,26 @@ function writeIndexAfterDeleting(trashDir: string, index: Parameters<typeof writ
   }
 }
 
-function titleInTrash(trashDir: string, trashRelPath: string): string {
-  if (!isNoteName(trashRelPath)) return trashRelPath;
+function isSameEntry(path: string, { item, file }: ListedEntry, entry: TrashEntry): boolean {
+  const { type, originalRelPath, deletedAt } = entry;
+  return (
+    item.type === type &&
+    item.originalRelPath === originalRelPath &&
+    item.deletedAt === deletedAt &&
+    (!file || isUnchanged(path, file))
+  );
+}
+
+function readForList(path: string, { type, originalRelPath, deletedAt }: TrashEntry): ListedEntry {
+  const trashRelPath = basename(path);
+  const item = { trashRelPath, type, title: trashRelPath, originalRelPath, deletedAt };
+  if (type === "folder" || !isNoteName(trashRelPath)) return { item };
   try {
-    return titleText(readNoteRaw(join(trashDir, trashRelPath)).frontmatter.title, trashRelPath);
+    const { state, content } = readWithState(path, () => readNoteRaw(path));
+    const title = titleText(content.frontmatter.title, trashRelPath);
+    return { item: { ...item, title }, file: state };
   } catch {
-    return trashRelPath;
+    return { item };
   }
 }
 
