@@ -26,7 +26,7 @@ import {
 export const ROOT = process.cwd();
 
 /** Only a failure takes so long, but for a machine that has much else to do. */
-const PATIENCE = 30_000;
+const PATIENCE = 60_000;
 
 export interface Application {
   driver: WebDriver;
