@@ -1,5 +1,6 @@
 // Ten thousand rows take seconds to build and to lay out. So the later ones come in portions: an empty
-// block as high as its rows, which becomes the rows when it is scrolled near.
+// block as high as its rows, which becomes the rows when it is scrolled near and stands there again
+// when they are far away.
 
 import { type Steps, workInTurns } from "../../basics/common/steps";
 
@@ -8,7 +9,25 @@ export const FIRST_PORTION = 25;
 const PORTION = 25;
 /** Entries without rows are smaller. */
 const CLOUD_PORTION = 50;
-const NEAR = "600px 0px";
+/** In pixels from the visible part. */
+const NEAR = 600;
+const FAR = 4000;
+
+interface Portion {
+  /** Stands in for the rows where there are none. */
+  place: HTMLElement;
+  rows: HTMLElement[];
+  build(): HTMLElement[];
+}
+
+/** A list that is drawn anew takes rows over, which are none of the old list's business then. */
+const portionOf = new WeakMap<HTMLElement, Portion>();
+
+interface RowsArea {
+  portion: Portion;
+  top: number;
+  bottom: number;
+}
 
 /** Fills a list that is on the page already, where its first row shows how high the others are. */
 export function fillLongList<Item>(
@@ -79,7 +98,7 @@ export function fillGrowingList<Item>(
     observer.unobserve(end);
     if (built < items.length) observer.observe(end);
   };
-  new IntersectionObserver(grow, { root: scroller, rootMargin: NEAR }).observe(end);
+  new IntersectionObserver(grow, { root: scroller, rootMargin: `${NEAR}px 0px` }).observe(end);
 }
 
 function laterEntries<Item>(
@@ -89,44 +108,82 @@ function laterEntries<Item>(
   hasRow: (item: Item) => boolean = () => false,
 ): HTMLElement[] {
   if (items.length <= FIRST_PORTION) return [];
-  const waiting = new WeakMap<Element, readonly Item[]>();
+  const waiting = new WeakMap<Element, Portion>();
+  const built = new Set<Portion>();
+  /** How many pixels lie between a part of the list and the visible part. */
+  const distanceOf = ({ top, bottom }: { top: number; bottom: number }) => {
+    const visible = scroller.getBoundingClientRect();
+    return Math.max(visible.top - bottom, top - visible.bottom, 0);
+  };
+  const buildRows = (portion: Portion) => {
+    portion.rows = portion.build();
+    for (const row of portion.rows) portionOf.set(row, portion);
+    waiting.delete(portion.place);
+    built.add(portion);
+  };
   function* buildPortions(places: Element[]): Steps<void> {
     for (const place of places) {
-      // The list may have been drawn anew.
-      const held = place.isConnected ? waiting.get(place) : undefined;
-      const [first, ...others] = held?.map(build) ?? [];
-      if (!first) continue;
-      place.replaceWith(first, ...others);
+      // The list may have been drawn anew, or scrolled on.
+      const portion = place.isConnected ? waiting.get(place) : undefined;
+      if (!portion || distanceOf(place.getBoundingClientRect()) > NEAR) continue;
+      observer.unobserve(place);
+      buildRows(portion);
+      place.replaceWith(...portion.rows);
       // Their layout takes longer than building them, and the turn must end in time.
-      first.getBoundingClientRect();
+      portion.rows[0]?.getBoundingClientRect();
       yield;
     }
+    const far = [...built].map(placeOfRows).filter((area) => area && distanceOf(area) > FAR);
+    for (const area of far) if (area) clear(area);
   }
-  const buildNear: IntersectionObserverCallback = (changes, observer) => {
-    const { top, bottom } = scroller.getBoundingClientRect();
-    const near = changes.filter(({ isIntersecting }) => isIntersecting);
-    const isSeen = ({ boundingClientRect: place }: IntersectionObserverEntry) =>
-      place.bottom > top && place.top < bottom;
-    const ordered = [...near.filter(isSeen), ...near.filter((change) => !isSeen(change))];
-    const places = ordered.map(({ target }) => target);
-    for (const place of places) observer.unobserve(place);
-    workInTurns(buildPortions(places), () => {});
+  const clear = ({ portion, top, bottom }: RowsArea) => {
+    const { place, rows } = portion;
+    place.style.height = `${bottom - top}px`;
+    rows[0]?.before(place);
+    for (const row of rows) row.remove();
+    built.delete(portion);
+    waiting.set(place, portion);
+    observer.observe(place);
   };
-  const observer = new IntersectionObserver(buildNear, { root: scroller, rootMargin: NEAR });
-  const portions: HTMLElement[] = [];
+  const buildNear: IntersectionObserverCallback = (changes) => {
+    const near = changes.filter(({ isIntersecting }) => isIntersecting);
+    const isSeen = ({ boundingClientRect }: IntersectionObserverEntry) =>
+      distanceOf(boundingClientRect) === 0;
+    const ordered = [...near.filter(isSeen), ...near.filter((change) => !isSeen(change))];
+    workInTurns(buildPortions(ordered.map(({ target }) => target)), () => {});
+  };
+  const observer = new IntersectionObserver(buildNear, {
+    root: scroller,
+    rootMargin: `${NEAR}px 0px`,
+  });
+  const entries: HTMLElement[] = [];
   for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
     const held = items.slice(start, start + PORTION);
+    const place = document.createElement("div");
+    const portion: Portion = { place, rows: [], build: () => held.map(build) };
     if (held.some(hasRow)) {
-      portions.push(...held.map(build));
+      buildRows(portion);
+      entries.push(...portion.rows);
       continue;
     }
-    const portion = document.createElement("div");
-    portion.style.height = `${held.length * rowHeight}px`;
-    waiting.set(portion, held);
-    observer.observe(portion);
-    portions.push(portion);
+    place.style.height = `${held.length * rowHeight}px`;
+    waiting.set(place, portion);
+    observer.observe(place);
+    entries.push(place);
   }
-  return portions;
+  return entries;
+}
+
+/** Nothing where rows have to stay: those in use, and those that stand side by side. */
+function placeOfRows(portion: Portion): RowsArea | undefined {
+  const { rows } = portion;
+  const mustStay = (row: HTMLElement) =>
+    !row.isConnected || portionOf.get(row) !== portion || row.matches(":focus-within, .dragging");
+  if (rows.some(mustStay)) return undefined;
+  const [first, second] = rows.slice(0, 2).map((row) => row.getBoundingClientRect());
+  const last = rows.at(-1)?.getBoundingClientRect();
+  if (!first || !last || second?.top === first.top) return undefined;
+  return { portion, top: first.top, bottom: last.bottom };
 }
 
 /**

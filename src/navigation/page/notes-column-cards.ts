@@ -2,6 +2,7 @@
 
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { formatted } from "../../frame/page/format";
+import { getLanguage } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
@@ -13,7 +14,19 @@ export interface CardTexts {
   category: string;
 }
 
-export function cardTexts({ name, frontmatter }: NoteNode): CardTexts {
+/** The filter reads those of all notes on every key, and saying a date takes long. */
+const known = new WeakMap<NoteNode, { language: string; texts: CardTexts }>();
+
+export function cardTexts(note: NoteNode): CardTexts {
+  const language = getLanguage();
+  const before = known.get(note);
+  if (before?.language === language) return before.texts;
+  const texts = readTexts(note);
+  known.set(note, { language, texts });
+  return texts;
+}
+
+function readTexts({ name, frontmatter }: NoteNode): CardTexts {
   const { title, description, summary, modified, date, category } = frontmatter;
   return {
     title: String(title ?? name).replace(/\.md$/i, ""),

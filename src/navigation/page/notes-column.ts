@@ -1,9 +1,10 @@
 // The notes column of the fourth design: the notes of one folder as cards, with a filter.
 
+import { finish, type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { element } from "../../frame/page/element";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
 import { d4NotesCountText } from "../../frame/page/format";
-import { redrawLongList } from "../../frame/page/long-list";
+import { FIRST_PORTION, redrawLongList } from "../../frame/page/long-list";
 import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
 import { contextMenuPointForElement, type MenuPoint } from "../../frame/page/menus/menu-position";
 import { activeUiDesign } from "../../frame/page/routes/render";
@@ -29,11 +30,12 @@ let d4Wired = false;
 let drawnFolder: string | null = null;
 let drawnActiveNote: string | null = null;
 let shownNotes: NoteNode[] = [];
+/** Those that pass the filter. */
+let foundNotes: readonly NoteNode[] = [];
+let search: Work | null = null;
 /** What is in the list. Note records keep their identity while a note is unchanged. */
 let cards = new Map<NoteNode, HTMLElement>();
 let cardsLook = "";
-/** Whether a note passes the filter. */
-let matches = (_note: NoteNode): boolean => true;
 
 /** Null lets the column choose its folder. */
 export function renderD4NotesColumn(
@@ -46,7 +48,8 @@ export function renderD4NotesColumn(
   setD4ActiveFolder(folder?.relPath ?? null);
   applyD4ActiveFolderClass(d4ActiveFolderRelPath);
   shownNotes = folder ? flattenNotes(folder.children).filter(isListed) : [];
-  filterBy(({ title, excerpt }) => [title, excerpt]);
+  search?.stop();
+  showFound(finish(findNotes(({ title, excerpt }) => [title, excerpt])));
   if (drawnFolder !== d4ActiveFolderRelPath) els.d4NotesList.scrollTop = 0;
   drawnFolder = d4ActiveFolderRelPath;
   drawCards(activeNoteRelPath);
@@ -119,15 +122,16 @@ function drawCards(activeNoteRelPath: string | null): void {
   // Only a note that was just opened is worth moving the list for.
   const opened = activeNoteRelPath === drawnActiveNote ? null : activeNoteRelPath;
   drawnActiveNote = activeNoteRelPath;
-  const found = shownNotes.filter(matches);
-  if (found.length === 0) {
+  if (foundNotes.length === 0) {
     const text = t(shownNotes.length === 0 ? "app.category.emptyNotes" : "dialog.noneFound");
     els.d4NotesList.replaceChildren(element("div", { class: "d4-notes-empty-state" }, text));
     return;
   }
 
   const build = (note: NoteNode) => {
-    const card = known.get(note) ?? createCard(note);
+    const before = known.get(note);
+    // Ticks reach only what is on the page.
+    const card = before?.isConnected ? before : createCard(note);
     const isOpen = note.relPath === drawnActiveNote;
     card.classList.toggle("active", isOpen);
     if (isOpen) card.setAttribute("aria-current", "page");
@@ -135,30 +139,49 @@ function drawCards(activeNoteRelPath: string | null): void {
     drawn.set(note, card);
     return card;
   };
-  const isWanted = (note: NoteNode) => known.has(note) || note.relPath === opened;
-  redrawLongList(els.d4NotesList, found, build, isWanted);
+  const isWanted = (note: NoteNode) =>
+    known.get(note)?.isConnected === true || note.relPath === opened;
+  redrawLongList(els.d4NotesList, foundNotes, build, isWanted);
   if (opened === null) return;
   const card = els.d4NotesList.querySelector(`[data-relpath="${CSS.escape(opened)}"]`);
   card?.scrollIntoView?.({ block: "nearest" });
 }
 
 function filterWhileTyping(): void {
-  filterBy(({ title, excerpt, date, category }) => [title, excerpt, date, category]);
-  els.d4NotesList.scrollTop = 0;
-  drawCards(drawnActiveNote);
+  search?.stop();
+  const steps = findNotes(({ title, excerpt, date, category }) => [title, excerpt, date, category]);
+  search = workInTurns(steps, (found) => {
+    showFound(found);
+    els.d4NotesList.scrollTop = 0;
+    drawCards(drawnActiveNote);
+  });
 }
 
+const filterText = (): string => els.d4NotesFilterInput.value.trim().toLowerCase();
+
 /** `searched` names the texts of a card in which the filter is looked for. */
-function filterBy(searched: (texts: CardTexts) => string[]): void {
-  const filter = els.d4NotesFilterInput.value.trim().toLowerCase();
-  matches = (note) =>
-    filter === "" || searched(cardTexts(note)).some((text) => text.toLowerCase().includes(filter));
+function* findNotes(searched: (texts: CardTexts) => string[]): Steps<readonly NoteNode[]> {
+  const filter = filterText();
+  if (filter === "") return shownNotes;
+  const found: NoteNode[] = [];
+  for (const [place, note] of shownNotes.entries()) {
+    if (place >= FIRST_PORTION) yield;
+    if (searched(cardTexts(note)).some((text) => text.toLowerCase().includes(filter))) {
+      found.push(note);
+    }
+  }
+  return found;
+}
+
+function showFound(found: readonly NoteNode[]): void {
+  foundNotes = found;
+  const isFiltered = filterText() !== "";
   const total = shownNotes.length;
-  els.d4NotesFilterClear.hidden = filter === "";
+  els.d4NotesFilterClear.hidden = !isFiltered;
   els.d4NotesCountLabel.textContent =
-    filter === "" || total === 0
-      ? d4NotesCountText(total)
-      : t("d4.notesCountOf", { visible: shownNotes.filter(matches).length, total });
+    isFiltered && total > 0
+      ? t("d4.notesCountOf", { visible: found.length, total })
+      : d4NotesCountText(total);
 }
 
 function openOrSelect(event: MouseEvent): void {
