@@ -39,8 +39,7 @@ export function positionHtmlContextMenu(
   limitHeight(innerHeight - minTop - 12);
   menu.style.left = "0";
   menu.style.top = "0";
-  const { width, height } = menu.getBoundingClientRect();
-  const left = Math.min(point?.x ?? anchor?.left ?? MARGIN, innerWidth - width - MARGIN);
+  const { height } = menu.getBoundingClientRect();
 
   let top = wantedTop;
   if (point) {
@@ -54,6 +53,10 @@ export function positionHtmlContextMenu(
     limitHeight(Math.max(LEAST_HEIGHT, staysBelow ? roomBelow : roomAbove));
     if (!staysBelow) top = anchor.top - menu.getBoundingClientRect().height - offsetY;
   }
+  // The engine makes a menu wider by its scroll bar only where it stands for sure.
+  if (scrolls && menu.scrollHeight > menu.clientHeight) menu.style.overflowY = "scroll";
+  const { width } = menu.getBoundingClientRect();
+  const left = Math.min(point?.x ?? anchor?.left ?? MARGIN, innerWidth - width - MARGIN);
   menu.style.left = `${Math.max(left, MARGIN)}px`;
   menu.style.top = `${Math.max(top, minTop)}px`;
 }
