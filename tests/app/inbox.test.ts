@@ -54,11 +54,15 @@ test("a clip shows in the open inbox and becomes a note, at the second try too",
   await click("#editorContainer .cm-content");
   await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();
   await driver.actions().sendKeys(" Gelesen.").perform();
+  await click("#titlebarLangBtn");
+  await click('.titlebar-lang-menu [data-choice="en"]');
+  const save = async () => (await find("#btnSaveIncomingDraft")).getText();
+  await wait(async () => (await save()) === "Save", "the edited draft speaks the new language");
   // The folder is away for a moment, as on a network drive.
   renameSync(join(wiki, "Haus"), join(wiki, ".Haus"));
   await click("#btnSaveIncomingDraft");
   await click('.prompt-overlay [data-action="ok"]');
-  expect(await (await find("#incomingDraftStatus")).getText()).toBe("Speichern fehlgeschlagen");
+  expect(await (await find("#incomingDraftStatus")).getText()).toBe("Saving failed");
   expect(entryFiles()).toHaveLength(1);
   renameSync(join(wiki, ".Haus"), join(wiki, "Haus"));
   await driver.actions().sendKeys(" Gut.").keyDown(Key.CONTROL).sendKeys("s").perform();

@@ -96,7 +96,7 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
 }
 
 /** The editor goes on with its text, selection and undo history on a page that was built anew. */
-export function moveEditor(shownOn: EditorPage, settings: EditorSettings): void {
+export function moveEditor(shownOn: EditorPage, settings: Partial<EditorSettings> = {}): void {
   if (!view) return;
   rememberSelection(view);
   leavePage();

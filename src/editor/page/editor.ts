@@ -7,6 +7,7 @@ export {
   closeEditor,
   finishPreview,
   isReadOnly,
+  moveEditor,
   restoreEditorViewState,
 } from "./current-editor";
 export * from "./editing-commands";

@@ -8,6 +8,8 @@ import { setProjectConfig, state } from "./state";
 type Show<Key extends SettingKey> = (settings: Pick<SettingValues, Key>) => void;
 
 const followers: (() => void)[] = [];
+/** Of `followSettings`: each shows the stored settings once more. */
+const shows: (() => void)[] = [];
 
 export function wikiSetting<Key extends SettingKey>(key: Key): SettingValues[Key] {
   return readSetting(state.project.config, key);
@@ -30,7 +32,14 @@ export function followSettings<Key extends SettingKey>(
   show: Show<Key>,
 ): void {
   onSettingsChange(keys, show);
-  show(settingsOf(keys));
+  const showStored = () => show(settingsOf(keys));
+  shows.push(showStored);
+  showStored();
+}
+
+/** After a choice that the page shows already could not be saved. */
+export function showStoredSettings(): void {
+  for (const show of shows) show();
 }
 
 /** A save of something else says nothing: it must not disturb what the user is just changing. */

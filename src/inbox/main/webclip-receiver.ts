@@ -85,7 +85,7 @@ export function startWebClipReceiver(options: WebClipReceiverOptions): WebClipRe
     });
   });
   server.on("error", (error) => {
-    change({ receiverReady: false, lastError: error.message });
+    change({ receiverReady: false, lastError: explainError(error) });
     console.error(`[Vrelka Wiki] Webclip-Empfang konnte nicht gestartet werden: ${error.message}`);
   });
   server.listen(socketPath, () => {

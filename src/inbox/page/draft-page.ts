@@ -1,6 +1,12 @@
 // The page on which the draft of a note from the inbox is edited before anything is written.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { focusEditor, getEditorGeneration, openNoteDraftInEditor } from "../../editor/page/editor";
+import {
+  focusEditor,
+  getEditorGeneration,
+  moveEditor,
+  type OpenTextOptions,
+  openNoteDraftInEditor,
+} from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
@@ -30,6 +36,11 @@ interface ShownDraft {
 /** Stays as it is while the same draft is drawn again, with its cursor and what can be undone. */
 let shown: ShownDraft | null = null;
 
+// The frame never draws a draft again that was edited.
+document.addEventListener("vrelka-wiki:language-changed", () => {
+  if (shown?.page.element.isConnected) void renderIncomingNoteDraft(shown.draft.incomingId);
+});
+
 export async function renderIncomingNoteDraft(id: string): Promise<void> {
   const isCurrent = currentRender();
   setActiveNav();
@@ -49,11 +60,9 @@ export async function renderIncomingNoteDraft(id: string): Promise<void> {
     if (!isCurrent()) return;
     setIncomingNoteDraft(draft);
   }
-  const continues =
-    known?.draft === draft &&
-    known.generation === getEditorGeneration() &&
-    known.language === getLanguage();
-  const page = continues ? known.page : drawDraft(draft);
+  const holdsDraft = known?.draft === draft && known.generation === getEditorGeneration();
+  const continues = holdsDraft && known.language === getLanguage();
+  const page = continues ? known.page : drawDraft(draft, holdsDraft);
   if (continues) page.restoreFrame();
   showBreadcrumb(draft);
   shown = { draft, page, generation: getEditorGeneration(), language: getLanguage() };
@@ -71,7 +80,8 @@ export function renderIncomingDraftImagePreview(
   }
 }
 
-function drawDraft(draft: NoteDraft): TextPage {
+/** In another language the editor goes on as it is. */
+function drawDraft(draft: NoteDraft, keepsEditor: boolean): TextPage {
   const mode = modeLabel(draft);
   const status = element("span", { id: "incomingDraftStatus", role: "status" });
   const cancel = button("btnCancelIncomingDraft", "btn", t("common.cancel"));
@@ -91,7 +101,7 @@ function drawDraft(draft: NoteDraft): TextPage {
   );
   showDraftStatus(t("editor.unsaved"), "is-dirty", t("app.ed.dirtyStatus"));
   page.count(draft.content);
-  openNoteDraftInEditor({
+  const editor: OpenTextOptions = {
     ...page.editorOptions,
     content: draft.content,
     onChange(_dirty, text) {
@@ -101,7 +111,12 @@ function drawDraft(draft: NoteDraft): TextPage {
       page.count(text);
     },
     onPreviewRendered: (preview) => renderIncomingDraftImagePreview(preview, draft),
-  });
+  };
+  if (keepsEditor) {
+    moveEditor(editor);
+    return page;
+  }
+  openNoteDraftInEditor(editor);
   requestAnimationFrame(() => {
     if (shownDraftId() === draft.incomingId && page.element.isConnected) focusEditor();
   });

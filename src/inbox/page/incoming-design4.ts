@@ -216,7 +216,9 @@ function createPreviewPane(): PreviewPane {
       shown = find;
       const image = element("div", { class: "d4-incoming-image" });
       const text = element("div", { class: "d4-incoming-text" });
-      const body = element("div", { class: "d4-incoming-preview-body" }, image, text);
+      // By its id a clip that arrives leaves the reader at the same place.
+      const attributes = { id: `d4IncomingText-${find.id}`, class: "d4-incoming-preview-body" };
+      const body = element("div", attributes, image, text);
       pane.replaceChildren(buildTop(find), body, buildFoot(find));
       const content = incomingEditorContent(find.entry) || t("app.incoming.noPreview");
       // A whole clip can be megabytes, which take half a minute to lay out.

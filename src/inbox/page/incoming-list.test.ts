@@ -59,12 +59,14 @@ test("an entry that arrives leaves ticks, preview and place as they are", async 
   find('[data-incoming-id="b"]').click();
   for (const id of ["a", "c"]) find(`[data-incoming-id="${id}"] input`).click();
   find("#contentScroll").scrollTop = 40;
+  find(".d4-incoming-preview-body").scrollTop = 900;
   entries = [{ id: "new", title: "Neu" }, ...entries.slice(0, 2)];
   await renderIncomingDesign4();
   expect(texts(".is-selected .d4-incoming-card-title")).toEqual(["A"]);
   expect(find("#d4IncSelectionStatus").textContent).toBe("1 ausgewählt");
   expect(texts("#d4IncomingPreview h2")).toEqual(["B"]);
   expect(find("#contentScroll").scrollTop).toBe(40);
+  expect(find(".d4-incoming-preview-body").scrollTop).toBe(900);
 });
 
 test("a slow image never lands beside another entry, and only web addresses are links", async () => {

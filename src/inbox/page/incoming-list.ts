@@ -7,6 +7,7 @@ import { features } from "../../frame/page/features";
 import { formatAbsoluteDate } from "../../frame/page/format";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
+import { scrolledLists } from "../../frame/page/routes/left-places";
 import { currentRender } from "../../frame/page/routes/render";
 import { currentSlug, incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
@@ -238,7 +239,7 @@ export function showInboxLoading(page: HTMLElement): void {
 }
 
 /**
- * The focus stays on the same control, or on the same control of the same entry, and the page stays
+ * The focus stays on the same control, or on the same control of the same entry, and everything stays
  * where it was scrolled to.
  */
 export function showInboxPage(page: HTMLElement): void {
@@ -249,9 +250,12 @@ export function showInboxPage(page: HTMLElement): void {
     : entry && `[data-incoming-id="${CSS.escape(entry.dataset.incomingId ?? "")}"]`;
   const wasInside = els.contentScroll.contains(focused);
   const isSamePage = els.contentScroll.firstElementChild?.className === page.className;
-  const { scrollTop } = els.contentScroll;
+  const places = isSamePage ? scrolledLists() : [];
   els.contentScroll.replaceChildren(page);
-  if (isSamePage) els.contentScroll.scrollTop = scrollTop;
+  for (const [id, offset] of places) {
+    const list = document.getElementById(id);
+    if (list) list.scrollTop = offset;
+  }
   if (!wasInside || !selector || !focused) return;
   const same = page.querySelector<HTMLElement>(selector);
   const control = same?.matches(focused.localName)

@@ -1,7 +1,7 @@
 // Puts a newly drawn page into the content area. Pages are drawn again while they are in use, so the
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
 // that entry has left the list, the one that took its place gets the focus. Lists stay where they were
-// scrolled to.
+// scrolled to, and filters keep what was typed into them.
 import { focusContentIfLost, focusedElement } from "../../frame/page/focus";
 import { leftPlace, scrolledLists } from "../../frame/page/routes/left-places";
 import { renderedHash } from "../../frame/page/routes/route";
@@ -29,10 +29,12 @@ export function replaceContent(page: HTMLElement, fill = () => {}): void {
   const isSamePage = drawnHash === renderedHash && drawnPage?.isConnected === true;
   if (!isSamePage) unreached = new Map(leftPlace(renderedHash));
   for (const [id, offset] of isSamePage ? scrolledLists() : []) unreached.set(id, offset);
+  const filters = isSamePage ? typedFilters() : [];
   drawnHash = renderedHash;
   drawnPage = page;
   els.contentScroll.replaceChildren(page);
   fill();
+  for (const filter of filters) typeAgain(filter);
   for (const [id, offset] of unreached) {
     const list = document.getElementById(id);
     if (!list) continue;
@@ -57,6 +59,19 @@ export async function whileDisabled<Result>(
     button.disabled = false;
     if (button.isConnected && !focusedElement()) button.focus();
   }
+}
+
+const typedFilters = (): HTMLInputElement[] =>
+  [...els.contentScroll.querySelectorAll<HTMLInputElement>("input[type=search]")].filter(
+    ({ value }) => value !== "",
+  );
+
+function typeAgain({ id, value, selectionStart, selectionEnd }: HTMLInputElement): void {
+  const field = document.getElementById(id);
+  if (!(field instanceof HTMLInputElement)) return;
+  field.value = value;
+  field.setSelectionRange(selectionStart, selectionEnd);
+  field.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
 function focusedPlace(): FindPlace | null {

@@ -23,18 +23,23 @@ interface ToolbarLook {
 
 const TRASH_ENTRIES_WITHOUT_FILTER = 8;
 
-/** For a list that is on the page, below its controls. */
+/**
+ * For a list that is on the page, below its controls. Answers what is ticked at any later time, by name
+ * in the trash, as `tickedBefore` names it.
+ */
 export function fillTrashList({
   listEl,
   entries,
+  tickedBefore,
   buildRow,
   rerender,
 }: {
   listEl: HTMLElement;
   entries: readonly TrashListItem[];
+  tickedBefore: readonly string[];
   buildRow: (entry: TrashListItem) => HTMLElement;
   rerender: () => Promise<void>;
-}): void {
+}): () => string[] {
   /** By name in the trash. Of a long list only the rows near the view are built. */
   const rows = new Map<string, HTMLElement>();
   let seen = entries;
@@ -69,6 +74,7 @@ export function fillTrashList({
   };
 
   fillLongList(listEl, entries, rowOf, els.contentScroll);
+  tick(entries.map(nameOf).filter((name) => tickedBefore.includes(name)));
   listEl.addEventListener("change", ({ target }) => {
     const { checked, dataset } = target as HTMLInputElement;
     const others = [...ticked].filter((name) => name !== dataset.select);
@@ -82,7 +88,9 @@ export function fillTrashList({
     const sought = (target as HTMLInputElement).value.trim().toLocaleLowerCase("de");
     search = workInTurns(searchRows(entries, textOf, sought), showOnly);
   });
-  wireTrashMultiDelete({ ticked: () => [...ticked], rerender });
+  const tickedNow = () => [...ticked];
+  wireTrashMultiDelete({ ticked: tickedNow, rerender });
+  return tickedNow;
 }
 
 /** Markup. */

@@ -93,6 +93,20 @@ test("a refused deletion keeps the selection, and so does an unchanged trash", a
   expect([boxOf("Apfel").checked, deleteButton().disabled]).toEqual([true, false]);
 });
 
+test("a trash that another program has changed keeps the filter, and the ticks that still have an entry", async () => {
+  await showTrash([]);
+  await showTrash(NINE);
+  filter("o");
+  for (const name of ["Mango", "Melone"]) boxOf(name).click();
+  await showTrash([...NINE.filter((name) => name !== "Mango"), "Zitrone"]);
+  expect(find<HTMLInputElement>("#trashFilter").value).toBe("o");
+  expect([boxOf("Melone").checked, find("#trashSelectCount").textContent]).toEqual([
+    true,
+    "1 ausgewählt",
+  ]);
+  expect(boxOf("Quitte").closest<HTMLElement>(".trash-card")?.hidden).toBe(true);
+});
+
 test("a restored entry leaves the list, and the focus goes to the one after it", async () => {
   await showTrash(["Apfel", "Birne", "Dattel"]);
   const restore = find('[data-restore="Birne.md"]');

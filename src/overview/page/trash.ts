@@ -47,7 +47,7 @@ interface TrashLook {
   buildRow(entry: TrashListItem): HTMLElement;
 }
 
-let shown: { page: HTMLElement; state: string } | null = null;
+let shown: { page: HTMLElement; state: string; ticked: () => string[] } | null = null;
 
 /** Also serves the third design and downloaded ones. */
 export const renderTrash = (): Promise<void> =>
@@ -87,8 +87,10 @@ async function drawTrash(look: TrashLook): Promise<void> {
   const page = element("div", { class: look.page }, ...content.head);
   // The page is drawn again whenever the window gets the focus: that must not take the ticks away.
   const state = page.outerHTML + JSON.stringify(content.entries);
-  if (shown?.page.isConnected && shown.state === state) return;
-  shown = { page, state };
+  const before = shown?.page.isConnected ? shown : null;
+  if (before?.state === state) return;
+  const drawn = { page, state, ticked: (): string[] => [] };
+  shown = drawn;
   if (content.entries.length === 0) {
     replaceContent(page);
     page
@@ -103,9 +105,11 @@ async function drawTrash(look: TrashLook): Promise<void> {
     if (button) void restoreByButton(button, entries);
   });
   page.append(listEl);
-  replaceContent(page, () =>
-    fillTrashList({ listEl, entries, buildRow: look.buildRow, rerender: redraw }),
-  );
+  const tickedBefore = before?.ticked() ?? [];
+  replaceContent(page, () => {
+    const { buildRow } = look;
+    drawn.ticked = fillTrashList({ listEl, entries, tickedBefore, buildRow, rerender: redraw });
+  });
   page.querySelector("#btnEmptyTrash")?.addEventListener("click", () => void askToEmpty());
 }
 

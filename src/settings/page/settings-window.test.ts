@@ -34,6 +34,7 @@ vi.stubGlobal("vrelkaAPI", {
   onUpdateStatusChanged: () => () => {},
   webClipper: { onStatusUpdated: () => () => {} },
 });
+const { followSettings } = await import("../../frame/page/live-config");
 const { showSettingsWindow } = await import("./settings-window");
 
 const find = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
@@ -95,6 +96,19 @@ test("Escape closes the settings, also above another dialog", async () => {
   document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
   await below;
   vi.mocked(HTMLElement.prototype.getClientRects).mockRestore();
+});
+
+test("a choice turns back when it could not be saved, and with it what the page shows of it", async () => {
+  const showOnPage = vi.fn();
+  followSettings(["categoryStartupBehavior"], showOnPage);
+  await open();
+  const choice = (value: string) => find(`#stCategoryStartup [value="${value}"]`);
+  await vi.waitUntil(() => choice("closed")?.checked);
+  update.mockRejectedValueOnce(new Error("EROFS"));
+  showOnPage.mockClear();
+  choice("allOpen").click();
+  await vi.waitUntil(() => choice("closed").checked);
+  expect(showOnPage).toHaveBeenCalledOnce();
 });
 
 test("a switch turns back when its value could not be saved", async () => {

@@ -3,7 +3,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
-import { adoptConfig } from "../../frame/page/live-config";
+import { adoptConfig, showStoredSettings } from "../../frame/page/live-config";
 import { animateIn, animateOut } from "../../frame/page/motion";
 import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
@@ -62,6 +62,8 @@ function openWindow(
       console.error("[Vrelka Wiki] Einstellung wurde nicht gespeichert:", error);
       showWindowNotice(overlay, t("settingsWin.saveFailed"));
       if (rethrow) throw error;
+      showStoredSettings();
+      view.draw();
     }
     return config ?? {};
   };
