@@ -222,7 +222,7 @@ test("a tree asked for ahead is taken once, and not when it has become old", asy
   expect(await api.fs.listTree()).toEqual(note("4.md"));
 });
 
-test("a tree arrives as it was, also with folders named like object members", async () => {
+test("a tree arrives as it was, and stays the same object until something changes", async () => {
   const note = (relPath: string): TreeNode => ({
     type: "note",
     name: relPath.split("/").at(-1) ?? "",
@@ -242,7 +242,14 @@ test("a tree arrives as it was, also with folders named like object members", as
     },
     note("b.md"),
   ];
-  registry.add({ "fs:listTree": fromMainWindow([], () => tree) });
-  expect(await api.fs.listTree()).toEqual(tree);
-  expect(await api.fs.listTree()).toEqual(tree);
+  let present = tree;
+  registry.add({ "fs:listTree": fromMainWindow([], () => present) });
+  const first = await api.fs.listTree();
+  expect(first).toEqual(tree);
+  // The back end makes lists and folders anew each time.
+  present = tree.map((node) => ({ ...node }));
+  present[1] = tree[1] as TreeNode;
+  expect(await api.fs.listTree()).toBe(first);
+  present = present.slice(0, 1);
+  expect(await api.fs.listTree()).toEqual(present);
 });

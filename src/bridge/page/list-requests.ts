@@ -26,8 +26,16 @@ export function requestList(channel: string, exchange: Exchange): Promise<unknow
     .then(() => receive(channel, exchange));
   queues.set(channel, turn);
   return turn.then((items) =>
-    channel === "fs:listTree" ? treeOfRows(items as TreeNode[]) : items.slice(),
+    channel === "fs:listTree" ? treeOf(items as TreeNode[]) : items.slice(),
   );
+}
+
+let latestTree: { rows: TreeNode[]; tree: TreeNode[] } | undefined;
+
+/** While nothing has changed it stays the same object, so that pages know it at once. */
+function treeOf(rows: TreeNode[]): TreeNode[] {
+  if (latestTree?.rows !== rows) latestTree = { rows, tree: treeOfRows(rows) };
+  return latestTree.tree;
 }
 
 /** A locked wiki may be opened hours later: the answer is out of date then. */
@@ -77,8 +85,12 @@ async function receive(channel: string, exchange: Exchange): Promise<unknown[]> 
       for (let index = start; index < start + count; index += 1) items.push(from[index]);
     }
     if (done) {
-      held.set(channel, { answer, items });
-      return items;
+      const isSame =
+        items.length === before?.items.length &&
+        items.every((item, index) => item === before.items[index]);
+      const known = isSame ? before.items : items;
+      held.set(channel, { answer, items: known });
+      return known;
     }
     while (ahead.length < PORTIONS_AHEAD) {
       const next = exchange({ continue: channel, answer });
