@@ -16,6 +16,7 @@ import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-m
 import { describeFailure } from "./i18n/main/system-errors";
 import { INSTALL_SWITCH } from "./inbox/main/browser-setup";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
+import { serveIncomingImages } from "./inbox/main/incoming-store";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
@@ -303,6 +304,7 @@ function addresses(
     segments: {
       "~bytes": exchangeBytes,
       attachments: serveAttachments(() => getShell()?.currentProject.path),
+      "incoming-images": serveIncomingImages(() => getShell()?.currentProject.path),
       ...segments,
     },
     schemes,

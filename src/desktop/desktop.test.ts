@@ -1,12 +1,11 @@
 import { spawn } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { crc32, deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AddressRequest, Desktop, DesktopOptions, DesktopWindow } from "./desktop";
 import { eventually, prepareDesktop, type TestDesktop } from "./test-desktop";
+import { blackPicture } from "./test-picture";
 
-const PNG_SIGNATURE = Buffer.from("89504e470d0a1a0a", "hex");
 const policy = "default-src 'self'; frame-src plugin:; style-src 'unsafe-inline'";
 const requests: AddressRequest[] = [];
 let prepared: TestDesktop;
@@ -144,23 +143,7 @@ test("serves the pages folder and nothing beside it", async () => {
 });
 
 test("a page gets a huge picture in a size that fits into memory", async () => {
-  const side = 7200;
-  const chunk = (name: string, data: Buffer) => {
-    const content = Buffer.concat([Buffer.from(name), data]);
-    const sizes = Buffer.alloc(8);
-    sizes.writeUInt32BE(data.length);
-    sizes.writeUInt32BE(crc32(content), 4);
-    return Buffer.concat([sizes.subarray(0, 4), content, sizes.subarray(4)]);
-  };
-  const head = Buffer.alloc(13);
-  head.writeUInt32BE(side);
-  head.writeUInt32BE(side, 4);
-  // One bit for each point, which is black.
-  head[8] = 1;
-  const points = deflateSync(Buffer.alloc(side * (1 + side / 8)));
-  const parts = [chunk("IHDR", head), chunk("IDAT", points), chunk("IEND", Buffer.alloc(0))];
-  writeFileSync(join(prepared.folder, "huge.png"), Buffer.concat([PNG_SIGNATURE, ...parts]));
-
+  writeFileSync(join(prepared.folder, "huge.png"), blackPicture(7200));
   const window = await openPage();
   await window.runScript("picture = new Image(), picture.src = '/~huge/a.png', 0");
   await eventually(async () => expect(await window.runScript("picture.naturalWidth")).toBe(4096));

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { By, Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { blackPicture } from "../../src/desktop/test-picture";
 import { type Application, readNoteFile, startApplication } from "./application";
 
 const NOTE = "Haus/Garten/Beet.md";
@@ -99,4 +100,14 @@ test("an image is appended to a note, which keeps its own text as it was", async
     "Salat\r\nMöhren\n\n## Rose.png\n\n![Bild](attachment:Rose.png)\n\nQuelle: https://garten.example/\n",
   );
   expect(existsSync(join(wiki, ".attachments/Rose.png"))).toBe(true);
+});
+
+test("an image of very many points is shown in a size that fits into memory", async () => {
+  const { click, driver, wait } = application;
+  const imageData = { ...IMAGE.imageData, base64: blackPicture(7200).toString("base64") };
+  await click("#incomingLink");
+  expect(await sendClip({ ...IMAGE, imageData })).toMatchObject({ ok: true });
+  await click(".incoming-row-open");
+  const width = "return document.querySelector('.incoming-figure img')?.naturalWidth";
+  await wait(async () => (await driver.executeScript(width)) === 4096, "a smaller one is there");
 });

@@ -9,6 +9,7 @@ import {
   unlinkSync,
 } from "node:fs";
 import { basename, extname, join, resolve } from "node:path";
+import type { AddressHandler } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
@@ -23,6 +24,8 @@ const MARKER_TEXT = "Vrelka-Wiki Eingang\n";
 /** Ids name files and folders: nothing else may get through. */
 const ENTRY_ID_PATTERN =
   /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+const NOT_FOUND = { status: 404, contentType: "text/plain", body: "" };
 
 const IMAGE_MIME_TYPES: Record<string, string | undefined> = {
   ".png": "image/png",
@@ -85,8 +88,30 @@ export function writeIncoming(projectPath: string, id: string, entry: IncomingEn
   atomicWriteFileSync(entryFileOf(projectPath, id), JSON.stringify(entry, null, 2));
 }
 
-/** The whole image of an entry, for display. */
+/** The whole image of an entry. */
 export function getIncomingImagePreview(projectPath: string, id: unknown): IncomingImagePreview {
+  const { fileName, mimeType, file } = findImage(projectPath, id);
+  const dataUrl = `data:${mimeType};base64,${readFileSync(file).toString("base64")}`;
+  return { fileName, mimeType, dataUrl };
+}
+
+/** Answers the addresses under which pages show images that are too large for them as they are. */
+export function serveIncomingImages(
+  getProjectPath: () => string | null | undefined,
+): AddressHandler {
+  return async ({ path }) => {
+    const projectPath = getProjectPath();
+    try {
+      if (!projectPath) return NOT_FOUND;
+      const { mimeType, file } = findImage(projectPath, path.split("/").at(-1));
+      return { status: 200, contentType: mimeType, file };
+    } catch {
+      return NOT_FOUND;
+    }
+  };
+}
+
+function findImage(projectPath: string, id: unknown) {
   const entry = getIncoming(projectPath, id);
   const attachment = isRecord(entry.attachment) ? entry.attachment : {};
   if (String(entry.type).toLowerCase() !== "image" || attachment.kind !== "managed-file") {
@@ -101,8 +126,7 @@ export function getIncomingImagePreview(projectPath: string, id: unknown): Incom
   if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) {
     throw new Error("Der Bild-Anhang wurde nicht gefunden.");
   }
-  const dataUrl = `data:${mimeType};base64,${readFileSync(file).toString("base64")}`;
-  return { fileName, mimeType, dataUrl };
+  return { fileName, mimeType, file };
 }
 
 /** For good. The entry goes before its files, so that no entry ever lacks them. */

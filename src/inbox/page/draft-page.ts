@@ -23,6 +23,7 @@ import {
   prepareIncomingNoteDraft,
 } from "./incoming-drafts";
 import { sourceFact } from "./incoming-entry";
+import { imageAddress } from "./incoming-image";
 import { saveIncomingNoteDraft, showDraftStatus } from "./save-draft";
 import { showTextPage, showTextPageFailure, type TextPage } from "./text-page";
 
@@ -71,11 +72,11 @@ export async function renderIncomingNoteDraft(id: string): Promise<void> {
 /** The draft's image exists only in memory; a preview leaves its place empty. */
 export function renderIncomingDraftImagePreview(
   preview: HTMLElement,
-  { image }: Pick<NoteDraft, "image">,
+  { image, incomingId }: Pick<NoteDraft, "image" | "incomingId">,
 ): void {
   for (const place of preview.querySelectorAll<HTMLImageElement>("[data-incoming-image-marker]")) {
     if (!image || place.dataset.incomingImageMarker !== image.marker) continue;
-    place.src = image.dataUrl;
+    place.src = imageAddress(incomingId, image.dataUrl);
     delete place.dataset.incomingImageMarker;
   }
 }

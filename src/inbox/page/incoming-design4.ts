@@ -21,6 +21,7 @@ import {
   sourceOf,
 } from "./incoming-data";
 import { incomingEditorContent } from "./incoming-drafts";
+import { imageAddress } from "./incoming-image";
 import { isInboxShown, showInboxLoading, showInboxPage, startInboxDrawing } from "./incoming-list";
 import { createIncomingSelection } from "./incoming-selection";
 
@@ -277,6 +278,7 @@ async function showImage(
 ): Promise<void> {
   const image = await vrelkaAPI.incoming.getImagePreview(id ?? "").catch(() => null);
   if (image?.dataUrl && isWanted()) {
-    slot.replaceChildren(element("img", { src: image.dataUrl, alt: title, decoding: "sync" }));
+    const src = imageAddress(id ?? "", image.dataUrl);
+    slot.replaceChildren(element("img", { src, alt: title, decoding: "sync" }));
   }
 }

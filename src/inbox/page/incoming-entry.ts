@@ -18,6 +18,7 @@ import {
   incomingTypeLabel,
 } from "./incoming-data";
 import { incomingEditorContent } from "./incoming-drafts";
+import { imageAddress } from "./incoming-image";
 import { showTextPage, showTextPageFailure, type TextPage } from "./text-page";
 
 /** Stays as it is while the same entry is drawn again, with its place in the text. */
@@ -91,7 +92,7 @@ function drawEntry(
     ...page.editorOptions,
     content,
     onPreviewRendered: (preview) => {
-      if (image?.dataUrl) preview.replaceChildren(buildFigure(image, title));
+      if (image?.dataUrl) preview.replaceChildren(buildFigure(image, entry, title));
     },
   });
   return page;
@@ -103,11 +104,16 @@ export function sourceFact(source: string): HTMLElement {
   return element("span", attributes, t("incomingView.draftSourcePrefix", { source }));
 }
 
-function buildFigure({ dataUrl, fileName }: IncomingImagePreview, title: string): HTMLElement {
+function buildFigure(
+  { dataUrl, fileName }: IncomingImagePreview,
+  { id }: IncomingEntry,
+  title: string,
+): HTMLElement {
+  const src = imageAddress(String(id), dataUrl);
   return element(
     "figure",
     { class: "preview-content incoming-figure" },
-    element("img", { src: dataUrl, alt: title, decoding: "sync" }),
+    element("img", { src, alt: title, decoding: "sync" }),
     element("figcaption", {}, fileName || title),
   );
 }
