@@ -10,9 +10,9 @@ test("the menu beside the button answers to the keyboard alone", () => {
   loadMainWindowPage();
   initAddNewMenu();
   const find = (selector: string) => document.querySelector(selector) as HTMLElement;
-  const press = (key: string) =>
+  const press = (key: string, ctrlKey = false) =>
     document.activeElement?.dispatchEvent(
-      new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }),
+      new KeyboardEvent("keydown", { key, ctrlKey, bubbles: true, cancelable: true }),
     );
   const focused = () => document.activeElement?.textContent?.trim();
   const keysBehind = vi.fn();
@@ -32,6 +32,9 @@ test("the menu beside the button answers to the keyboard alone", () => {
     "▾",
     0,
   ]);
+  press("ArrowDown");
+  press("n", true);
+  expect([find("#addNewMenu").hidden, focused()]).toEqual([true, "▾"]);
   press("ArrowDown");
   press("ArrowDown");
   (document.activeElement as HTMLElement).click();

@@ -72,6 +72,8 @@ export function initAddNewMenu(): void {
     const current = items.indexOf(document.activeElement as HTMLElement);
     const step = { ArrowDown: current + 1, ArrowUp: current - 1, Home: 0, End: -1 }[event.key];
     if (event.key === "Tab") close();
+    // A shortcut may open a dialog, which gives the focus back to what has it now.
+    if (event.ctrlKey && event.key !== "Control") close({ toArrow: true });
     if (event.key === "Escape") {
       event.stopPropagation();
       close({ toArrow: true });
