@@ -146,7 +146,7 @@ async function measure({ folder, notes, longNote, terms }: Wiki): Promise<Figure
     const [firstNote = 0, ...others] = opened;
     const searches = await run<number[]>(SEARCH_TERMS, terms);
     const search = searches.sort((a, b) => a - b).at(-2) ?? 0;
-    const frames = await run<Record<string, number>>(WALK);
+    const frames = await run<Record<string, number>>(WALK, notes);
     const leave = await run<number>(LEAVE_STATISTICS);
     const memory = Math.max(...pageMemories(folder).map(({ resident }) => resident));
     const key = await pressKeys(application, run, longNote);
@@ -266,6 +266,17 @@ for (const page of ["incoming", "archive", "knowledge-care", "trash", "tags", "s
   steps[page] = () => go("#" + page);
 }
 steps["all notes"] = () => press("#allShowMore");
+for (const [index, relPath] of values[0].entries()) {
+  steps["note " + (index + 1)] = () => go("#note/" + encodeURIComponent(relPath));
+}
+for (const word of ["ein", "zwei", "drei"]) {
+  steps["typing " + word] = () => {
+    find(".cm-content").focus();
+    document.execCommand("insertText", false, word + " ");
+  };
+  steps["saving " + word] = () => find(".cm-content").dispatchEvent(
+    new KeyboardEvent("keydown", { key: "s", ctrlKey: true, bubbles: true, cancelable: true }));
+}
 const dialogs = ["search", "filters", "menu", "palette", "about", "sync", "settings"];
 (async () => {
   requestAnimationFrame(watch);
