@@ -2,6 +2,8 @@ import type { Steps } from "../../basics/common/steps";
 
 /** The engine lays out at once what it gets at once: a book as a whole would stop the window. */
 const BLOCKS_IN_STEP = 20;
+/** A new page is laid out as a whole anyway, and doing it in parts costs more than these blocks. */
+const FIRST_BLOCKS = 40;
 
 /**
  * Makes the pane show `next`, which holds one element for each block. Equal blocks at the beginning
@@ -23,6 +25,7 @@ export function* showChangedBlocks(pane: HTMLElement, next: HTMLElement): Steps<
   const following = old[old.length - end] ?? null;
   const outdated = old.slice(start, old.length - end);
   const changed = blocks.slice(start, blocks.length - end);
+  if (old.length === 0) shown.append(...changed.splice(0, FIRST_BLOCKS));
   while (changed.length > 0) {
     const portion = document.createDocumentFragment();
     portion.append(...changed.splice(0, BLOCKS_IN_STEP));
