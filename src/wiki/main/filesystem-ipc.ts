@@ -129,7 +129,7 @@ export function filesystemRequests({
 
   /** Many notes may be new or changed: they are read in short turns before they are listed. */
   async function afterLoading<Value>(
-    list: (projectPath: string, since: number) => Value,
+    list: (projectPath: string, since: number) => Value | Promise<Value>,
   ): Promise<Value> {
     await relocationsDone();
     const since = await loadNotes(requireOpenWiki());

@@ -37,7 +37,7 @@ test("a tag changes in all notes but those edited meanwhile, and the undo brings
     "A/S/same.md": note({ tags: "[b]" }),
     "A/S/other.md": note({ tags: "[A]" }),
   });
-  const snapshot = collectNotesByTags(wiki.path, ["a", "b"]);
+  const snapshot = await collectNotesByTags(wiki.path, ["a", "b"]);
   expect(snapshot.map(({ relPath }) => relPath).sort()).toEqual(
     ["archived", "changed", "edited", "gone", "same"].map((name) => `A/S/${name}.md`),
   );

@@ -11,18 +11,25 @@ import type {
 import { type PlannedOutcome, runTextBatch } from "./batch";
 import { noteBodyVersion, planFrontMatterChange } from "./note-files";
 import { getSearchDocuments } from "./search-documents";
+import { takeTurns } from "./turns";
 import { resolveNoteSafe } from "./wiki-paths";
 
-/** `since` is explained at `listWiki`. */
-export function collectNotesByTags(
+/** `since` is explained at `listWiki`. The texts are read in short turns. */
+export async function collectNotesByTags(
   projectPath: string,
   tags: string | string[],
   since?: number,
-): TagSnapshotEntry[] {
+): Promise<TagSnapshotEntry[]> {
   const wanted = new Set([tags].flat());
-  return getSearchDocuments(projectPath, since)
-    .filter((document) => document.tags.some((tag) => wanted.has(tag)))
-    .map(({ relPath, tags, body }) => ({ relPath, tags, bodyVersion: noteBodyVersion(body) }));
+  const snapshot: TagSnapshotEntry[] = [];
+  const nextTurn = takeTurns();
+  for (const document of getSearchDocuments(projectPath, since)) {
+    const { relPath, tags } = document;
+    if (!tags.some((tag) => wanted.has(tag))) continue;
+    snapshot.push({ relPath, tags, bodyVersion: noteBodyVersion(document.body) });
+    await nextTurn();
+  }
+  return snapshot;
 }
 
 /** Each tag stays once, at its first place. */
