@@ -15,6 +15,7 @@ const SENTENCES: Record<string, MainMessageKey> = {
   ETXTBSY: "err.system.busy",
   EIO: "err.system.unreachable",
   ENODEV: "err.system.unreachable",
+  ENOTCONN: "err.system.unreachable",
   ENXIO: "err.system.unreachable",
   ESTALE: "err.system.unreachable",
   ENAMETOOLONG: "err.system.longName",

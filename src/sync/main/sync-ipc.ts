@@ -15,7 +15,7 @@ import { resolveConflict } from "./resolve-conflict";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import type { SyncConnection } from "./sync-run";
 import { syncSettingsRequests } from "./sync-settings-ipc";
-import { currentSyncStatus, readSyncHistory, runSyncWithStatus } from "./sync-status";
+import { currentSyncStatus, readSyncHistory, runSyncWithStatus, withProgress } from "./sync-status";
 import { uploadAll } from "./upload-all";
 
 export type SyncRequestOptions = AutoSyncOptions;
@@ -41,7 +41,10 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
     "sync:getHistory": fromMainWindow([], readSyncHistory),
     "sync:uploadAll": inWiki([anyValue], (projectPath, given) =>
       runExclusiveSyncMutation(async () => {
-        const uploaded = await uploadAll(await connectionFor(projectPath, given));
+        const connection = await connectionFor(projectPath, given);
+        const uploaded = await withProgress(projectPath, options, (onProgress) =>
+          uploadAll(connection, onProgress),
+        );
         return { success: true, uploaded };
       }),
     ),

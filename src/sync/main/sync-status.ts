@@ -101,12 +101,7 @@ export async function runSyncWithStatus(
   // The window has drawn anew for the last one already.
   update({ state: "syncing", filesChanged: false, missingFiles: null });
   const start = Date.now();
-  let lastProgress = start;
-  const onProgress = (progress: SyncProgress) => {
-    if (Date.now() - lastProgress < PROGRESS_INTERVAL) return;
-    lastProgress = Date.now();
-    update({ progress });
-  };
+  const onProgress = nowAndThen((progress) => update({ progress }));
   try {
     await saveOpenNote(getMainWindow());
     const result = await performSyncAll(connection, { missingFiles, onProgress });
@@ -145,6 +140,32 @@ export async function runSyncWithStatus(
     });
     throw error;
   }
+}
+
+/** For other work on many files: while it runs, the page can show how far it is. */
+export async function withProgress<Result>(
+  projectPath: string,
+  { getCurrentProject, getMainWindow }: SyncSurroundings,
+  work: (onProgress: (progress: SyncProgress) => void) => Promise<Result>,
+): Promise<Result> {
+  const isStale = trackSyncProject(getCurrentProject, projectPath);
+  const show = (progress: SyncProgress | null) => {
+    if (!isStale()) updateSyncStatus({ progress, filesChanged: false }, getMainWindow);
+  };
+  try {
+    return await work(nowAndThen(show));
+  } finally {
+    show(null);
+  }
+}
+
+function nowAndThen(show: (progress: SyncProgress) => void): (progress: SyncProgress) => void {
+  let last = Date.now();
+  return (progress) => {
+    if (Date.now() - last < PROGRESS_INTERVAL) return;
+    last = Date.now();
+    show(progress);
+  };
 }
 
 export function readSyncHistory(): SyncHistoryEntry[] {

@@ -2,6 +2,7 @@
 // server has stay there.
 import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
+import type { SyncProgress } from "../common/records";
 import { explainFailure } from "./connection-test";
 import { readRemoteState } from "./remote-files";
 import { forgetSent, rememberSent } from "./sent-texts";
@@ -18,7 +19,10 @@ import { scanWiki } from "./sync-sides";
 import { createSecureWebDavClient } from "./webdav-client";
 
 /** Call it while holding the sync lock. Answers the number of files. */
-export async function uploadAll(connection: SyncConnection): Promise<number> {
+export async function uploadAll(
+  connection: SyncConnection,
+  onProgress: (progress: SyncProgress) => void,
+): Promise<number> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
   const { files, folders, misleading } = await scanWiki(projectPath);
@@ -33,7 +37,10 @@ export async function uploadAll(connection: SyncConnection): Promise<number> {
   const keyOf = syncPathKeys(files.keys());
   // Most of them exist already; a file tells what is wrong with its folder.
   for (const folder of folders) await client.createDirectory(folder).catch(() => {});
+  let done = 0;
   for (const [path, local] of files) {
+    onProgress({ done, total: files.size });
+    done += 1;
     const content = readFileSync(resolveSyncLocalPath(projectPath, path));
     if (isRecorded) rememberSent(projectPath, keyOf(path), content);
     await client.putFileContents(path, content).catch((error) => {

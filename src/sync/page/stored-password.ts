@@ -21,17 +21,26 @@ export function wirePassword(
   // One that is stored can always be forgotten.
   if (!encryptionAvailable) setAvailable(remember, isStored, t("app.sy.noKeyring"), true);
 
-  const persistAutoSyncSettings = async () => {
+  let saved = { enabled: isAutomatic, intervalMinutes: Number(interval.value) };
+  /** Answers whether it worked. */
+  const persistAutoSyncSettings = async (): Promise<boolean> => {
     const chosen = { enabled: auto.input.checked, intervalMinutes: Number(interval.value) };
-    adoptConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
-  };
-  const persistOrLog = () => {
-    persistAutoSyncSettings().catch((error) => {
+    try {
+      adoptConfig((await syncApi.saveAutoSyncSettings(chosen)).config);
+      saved = chosen;
+      return true;
+    } catch (error) {
       console.warn(
         "[Vrelka Wiki] Auto-Abgleich-Einstellung konnte nicht gespeichert werden:",
         readableIpcErrorMessage(error),
       );
-    });
+      return false;
+    }
+  };
+  const persistChoice = async () => {
+    if (await persistAutoSyncSettings()) return;
+    auto.input.checked = saved.enabled && !auto.input.disabled;
+    interval.value = String(saved.intervalMinutes);
   };
   const refreshAutoAvailability = (persist: boolean) => {
     const isAvailable = (encryptionAvailable || isStored) && remember.input.checked;
@@ -40,13 +49,14 @@ export function wirePassword(
     interval.disabled = !isAvailable;
     if (isAvailable) return;
     auto.input.checked = false;
-    if (persist && wasOn) persistOrLog();
+    if (persist && wasOn) void persistAutoSyncSettings();
   };
   auto.input.checked = isAutomatic;
   refreshAutoAvailability(false);
   remember.input.addEventListener("change", () => refreshAutoAvailability(true));
-  auto.input.addEventListener("change", persistOrLog);
-  interval.addEventListener("change", persistOrLog);
+  for (const control of [auto.input, interval]) {
+    control.addEventListener("change", () => void persistChoice());
+  }
 
   return async () => {
     if (!remember.input.checked) {

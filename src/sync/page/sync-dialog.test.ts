@@ -84,6 +84,15 @@ test("actions need an address and a user, and the automatic sync a stored passwo
   expect(syncApi.clearPassword).toHaveBeenCalledOnce();
 });
 
+test("the automatic sync turns back when it could not be saved", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await openSyncSettingsModal();
+  syncApi.saveAutoSyncSettings.mockRejectedValueOnce(new Error("EROFS"));
+  input("syncModalAuto").click();
+  expect(input("syncModalAuto").checked).toBe(false);
+  await vi.waitUntil(() => input("syncModalAuto").checked);
+});
+
 test("asks before the first sync, and lets the user decide its conflicts", async () => {
   await openSyncSettingsModal();
   action("syncall").click();

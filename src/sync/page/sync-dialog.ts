@@ -72,9 +72,9 @@ export async function openSyncSettingsModal(): Promise<void> {
   const maybePersistPassword = wirePassword(form, settings, automatic.enabled);
   const refreshHistory = wireSyncHistory(form.historyToggle, form.history);
   wireClosing(form);
-  const unfollow = onSyncStatus(({ state, progress }) => {
+  const unfollow = onSyncStatus(({ progress }) => {
     if (!form.overlay.isConnected) return unfollow();
-    if (state === "syncing" && progress) setStatus(form, syncProgressText(progress), "pending");
+    if (progress) setStatus(form, syncProgressText(progress), "pending");
   });
   const synchronise = wireActions(form, maybePersistPassword, refreshHistory);
   await showLastStatus(form, synchronise);

@@ -236,8 +236,12 @@ test("the sheet opens by ? outside of fields; its first Escape empties the searc
   expect(shown().map(({ textContent }) => textContent)).toEqual([
     "Befehlspalette öffnenStrg+Umschalt+P",
   ]);
+  const says = () => document.querySelector<HTMLElement>(".shortcuts-none")?.hidden === false;
+  search.value = "gibt es nicht";
+  search.dispatchEvent(new Event("input"));
+  expect([shown().length, says()]).toEqual([0, true]);
   press("Escape", search);
-  expect([shown().length, search.isConnected]).toEqual([rows.length, true]);
+  expect([shown().length, says(), search.isConnected]).toEqual([rows.length, false, true]);
   press("Escape", search);
   expect(search.isConnected).toBe(false);
 });

@@ -55,7 +55,14 @@ export function showShortcutsCheatsheet(): void {
     { type: "button", class: "btn ghost shortcuts-close-btn", "data-action": "close-btn" },
     t("dialog.close"),
   );
-  const filter = () => filterRows(content, search.value.trim().toLowerCase());
+  const none = element(
+    "p",
+    { class: "shortcuts-none", role: "status", hidden: true },
+    t("dialog.noneFound"),
+  );
+  const filter = () => {
+    none.hidden = filterRows(content, search.value.trim().toLowerCase());
+  };
 
   const sheet = openSmallDialog<void>({
     content: [
@@ -78,6 +85,7 @@ export function showShortcutsCheatsheet(): void {
         element("kbd", { class: "shortcuts-search-kbd", "aria-hidden": "true" }, "ESC"),
       ),
       content,
+      none,
       element("div", { class: "shortcuts-footer" }, tips(), close),
     ],
     dismissed: undefined,
@@ -135,12 +143,15 @@ function rowElement(keys: string, { where, ...row }: SheetRow, section: string):
   );
 }
 
-function filterRows(content: HTMLElement, query: string): void {
-  for (const section of content.querySelectorAll<HTMLElement>(".shortcuts-section")) {
+/** Answers whether anything is left. */
+function filterRows(content: HTMLElement, query: string): boolean {
+  const sections = [...content.querySelectorAll<HTMLElement>(".shortcuts-section")];
+  for (const section of sections) {
     const rows = [...section.querySelectorAll<HTMLElement>(".shortcut-card-item")];
     for (const row of rows) row.hidden = !row.dataset.search?.includes(query);
     section.hidden = rows.every(({ hidden }) => hidden);
   }
+  return sections.some(({ hidden }) => !hidden);
 }
 
 function tips(): HTMLElement {

@@ -18,6 +18,7 @@ export function setActiveNav(relPath: string | null = null): void {
   markCurrent(els.incomingLink, els.incomingLink, /^incoming($|\/|-draft\/)/.test(slug));
   markCurrent(els.archiveLink, els.archiveLink, slug === "archive");
   markCurrent(els.knowledgeCareLink, els.knowledgeCareLink, slug === "knowledge-care");
+  markCurrent(els.btnTrash, null, slug === "trash");
   if (relPath === null) {
     applyNavActiveClasses(null);
     return;
