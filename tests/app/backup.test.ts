@@ -89,4 +89,10 @@ test("a note and its wiki are written to the files that the user chooses", async
   expect(pages.split("\f").length).toBeGreaterThan(5);
   expect(pages, "no heading ends a page").not.toMatch(/Abschnitt \d+\s*\f/);
   expect(await save("zip")).toMatch(/^PK/);
+
+  answer(join(folder, "fehlt/Export.pdf"));
+  await click("#btnExport");
+  await click('[data-choice="pdf"]');
+  const reason = await (await find(".prompt-overlay .dialog-message")).getText();
+  expect(reason).toContain("Die Datei oder der Ordner ist nicht mehr da.");
 });

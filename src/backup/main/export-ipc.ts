@@ -1,4 +1,5 @@
 // The requests that write a note, or the whole wiki, to a file that the user chooses.
+import { writeFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { type AnswersTo, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
@@ -59,7 +60,11 @@ export function exportRequests(
         extension: "pdf",
       };
       return saveAs(parts, file, (path) =>
-        replaceFile(path, (temporaryPath) => window.printToPdf(temporaryPath)),
+        replaceFile(path, async (temporaryPath) => {
+          // Where it can't be written, the system says why; the engine's own text would reach the user.
+          await writeFile(temporaryPath, "");
+          await window.printToPdf(temporaryPath);
+        }),
       );
     }),
     "export:projectZip": fromMainWindow([], () => exportProjectZip(parts)),
