@@ -46,4 +46,4 @@ export {
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
 export { rehearseOpening } from "./rehearsal";
-export { setSyncScrollEnabled } from "./scroll-sync";
+export { restorePlace, setSyncScrollEnabled } from "./scroll-sync";

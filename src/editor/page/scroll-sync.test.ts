@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
+import { keepPreviewInStep, restorePlace, syncScrolling } from "./scroll-sync";
 
 /** The test's document lays nothing out. */
 function pane(height: number): HTMLElement {
@@ -39,5 +39,19 @@ it("leaves the editor alone when the engine reports late where the preview was p
   preview.dispatchEvent(new Event("scroll"));
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(editor.scrollTop).toBe(1000);
+  end();
+});
+
+it("brings both sides back to their own places, also when the editor measures its lines later", async () => {
+  const editor = pane(1100);
+  const preview = pane(2100);
+  const end = syncScrolling(editor, preview);
+  restorePlace("editor", 500);
+  restorePlace("preview", 700);
+  editor.scrollTop = 498;
+  for (const side of [editor, preview]) side.dispatchEvent(new Event("scroll"));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  keepPreviewInStep();
+  expect([editor.scrollTop, preview.scrollTop]).toEqual([498, 700]);
   end();
 });

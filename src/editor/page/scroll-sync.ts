@@ -11,6 +11,7 @@ let leader: Side | null = null;
 let turn = 0;
 let scrolledLast: Side = "editor";
 let catchUp = () => {};
+let returnTo = (_side: Side, _offset: number) => {};
 /** Where both were last: elements taken out of the page forget it. */
 let offsets: Record<Side, number> = { editor: 0, preview: 0 };
 
@@ -21,6 +22,11 @@ export function setSyncScrollEnabled(on: boolean): void {
 /** After the preview has grown: what is being written in the editor stays in sight there too. */
 export function keepPreviewInStep(): void {
   catchUp();
+}
+
+/** Brings a side back to where the reader left it. The other one has a place of its own to return to. */
+export function restorePlace(side: Side, offset: number): void {
+  returnTo(side, offset);
 }
 
 /** `stay` puts both where their forerunners were. Returns the function that ends it. */
@@ -74,9 +80,15 @@ export function syncScrolling(
     lead("editor", 1);
     place(preview, offset);
   };
+  returnTo = (side, offset) => {
+    scrolledLast = "preview";
+    lead("preview", 3);
+    place(side === "editor" ? editor : preview, offset);
+  };
   return () => {
     ending.abort();
     catchUp = () => {};
+    returnTo = () => {};
   };
 }
 

@@ -1,4 +1,5 @@
 // Draws the page on which one note is read and edited.
+import { afterNextFrame } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   editorHasFocus,
@@ -9,6 +10,7 @@ import {
   openNoteInEditor,
   readNoteAhead,
   restoreEditorViewState,
+  restorePlace,
   showsNoteVersion,
   whenPreviewIsDrawn,
 } from "../../editor/page/editor";
@@ -35,9 +37,6 @@ import { buildNotePage, type NotePage } from "./note-structure";
 import "./print";
 import { showTablePicker } from "./table-picker";
 import { saveTextElsewhere } from "./unsaved-text";
-
-/** Until then the restored text in the editor has its real height. */
-const SCROLL_RESTORE_MS = 120;
 
 interface ShownPage extends NotePage {
   /** What its editor and preview were drawn with; null until the note is open. */
@@ -193,19 +192,19 @@ async function showBacklinks({ note }: ShownPage, isCurrent: () => boolean): Pro
 
 function restoreScrolling({ note, editorContainer, previewContainer }: ShownPage): void {
   const { relPath } = note;
-  setTimeout(() => {
-    if (getOpenRelPath() !== relPath || !editorContainer.isConnected) return;
+  const isShown = () => getOpenRelPath() === relPath && editorContainer.isConnected;
+  // By then the editor has measured its lines.
+  afterNextFrame(() => {
     const positions = state.project.config?.noteScrollPositions as
       | Record<string, { editor?: unknown; preview?: unknown }>
       | undefined;
-    if (!positions || !Object.hasOwn(positions, relPath)) return;
+    if (!isShown() || !positions || !Object.hasOwn(positions, relPath)) return;
     const { editor, preview } = positions[relPath] ?? {};
-    const scroller = editorContainer.querySelector(".cm-scroller");
-    if (typeof editor === "number" && scroller) scroller.scrollTop = editor;
+    if (typeof editor === "number") restorePlace("editor", editor);
     const before = previewContainer.scrollTop;
     whenPreviewIsDrawn(() => {
-      const isUntouched = previewContainer.scrollTop === before;
-      if (typeof preview === "number" && isUntouched) previewContainer.scrollTop = preview;
+      const isUntouched = isShown() && previewContainer.scrollTop === before;
+      if (typeof preview === "number" && isUntouched) restorePlace("preview", preview);
     });
-  }, SCROLL_RESTORE_MS);
+  });
 }
