@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BackupStatus } from "../../backup/common/channels";
+import type { BackupRunResult, BackupStatus } from "../../backup/common/channels";
 import type { SettingsContext } from "../../frame/page/features";
 import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
@@ -11,6 +11,7 @@ const openExistingProject = vi.fn(async (_path: string) => ({ ok: true }));
 let tellStatus: (status: BackupStatus) => void;
 let tellProgress: (percent: number) => void;
 let endRestore: (result: RestoreResult) => void;
+let endBackup: (result: BackupRunResult) => void;
 vi.stubGlobal("APPLICATION_HOMEPAGE", "");
 vi.stubGlobal("vrelkaAPI", {
   settings: { get: async () => ({ backupPath: "/backups" }) },
@@ -19,6 +20,10 @@ vi.stubGlobal("vrelkaAPI", {
   restoreBackup: () =>
     new Promise<RestoreResult>((resolve) => {
       endRestore = resolve;
+    }),
+  runBackupNow: () =>
+    new Promise<BackupRunResult>((resolve) => {
+      endBackup = resolve;
     }),
   openExistingProject,
   onBackupStatusUpdated(listener: typeof tellStatus) {
@@ -72,6 +77,19 @@ test("a restore goes on without its section and tells at the end what was left o
   expect(openExistingProject).not.toHaveBeenCalled();
   find('.prompt-overlay [data-action="ok"]').click();
   await vi.waitFor(() => expect(openExistingProject).toHaveBeenCalledWith("/neu"));
+});
+
+test("a backup that was started here leaves an open list alone when it ends", async () => {
+  find("#stRunBackupNow").click();
+  find("#stBackupInterval-value").click();
+  const list = find("#stBackupInterval .vks-select-menu");
+  endBackup({ started: true, success: true, cleanupWarnings: 0 } as BackupRunResult);
+  await nextTask();
+  expect([list.isConnected, list.hidden]).toEqual([true, false]);
+  press(find("#stBackupState"), "click");
+  press(find("#stBackupState"), "pointerdown");
+  press(find("#stBackupState"), "pointerup");
+  await vi.waitFor(() => expect(textOf("#stBackupFeedback")).toContain("Backup"));
 });
 
 test("news of a backup wait until a click is over and an open list is closed", async () => {

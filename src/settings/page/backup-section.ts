@@ -72,7 +72,7 @@ export const renderBackupSection: RenderSection = async (
       button.ariaBusy = "true";
       button.textContent = t("settingsWin.backup.running");
       await runBackup(backupUiState);
-      await context.redraw();
+      context.redrawWhenFree();
     });
   wireState();
   onSelectChange(el, "stBackupInterval", async (days) => {

@@ -64,7 +64,7 @@ export function wireOffers(el: HTMLElement, view: PacksView, context: SectionCon
     view.say(t("settingsWin.designs.loading"));
     const answer = await whileBusy(button, null, loadOffers);
     view.say(answer.ok ? "" : errorText(answer.error), !answer.ok);
-    await context.redraw();
+    context.redrawWhenFree();
   });
   for (const { pluginId, label, previewCount: count, ...offer } of view.offers ?? []) {
     const downloadId = `stPdDownload-${pluginId}`;
@@ -79,7 +79,7 @@ export function wireOffers(el: HTMLElement, view: PacksView, context: SectionCon
       } else {
         view.say(errorText(answer.error), true);
       }
-      await context.redraw();
+      context.redrawWhenFree();
     });
     onClick(el, `stPdOffer-${pluginId}`, () =>
       openGallery({

@@ -97,7 +97,7 @@ async function downloadLanguage(
   const { label, enabled } = answer;
   const key = enabled ? "settingsWin.plugins.onlineDone" : "settingsWin.plugins.onlineDoneOff";
   say(el, "stPlugins", t(key, { label }));
-  await context.redraw();
+  context.redrawWhenFree();
 }
 
 function offerRow(offer: LanguageOffer): string {
