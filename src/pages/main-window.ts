@@ -34,7 +34,12 @@ import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
 import { showIconPicker } from "../note/page/icon-picker/icon-picker";
 import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import { prepareNote, renderNote, saveShownTextElsewhere } from "../note/page/note-page";
+import {
+  prepareNote,
+  rehearseNotePage,
+  renderNote,
+  saveShownTextElsewhere,
+} from "../note/page/note-page";
 import { wirePreviewActions } from "../note/page/preview-actions";
 import { showTemplatePickerModal } from "../note/page/template-picker";
 import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
@@ -61,6 +66,7 @@ connectFeatures({
     ...entryFeatures,
   },
   note: {
+    rehearseNotePage,
     saveTextElsewhere: saveShownTextElsewhere,
     archiveNoteFlow,
     restoreNoteFlow,

@@ -25,10 +25,17 @@ let o = "p";
 \`\`\`
 `;
 
+/** What notes stand in. Its elements must have no ids. */
+export interface Stage {
+  page: HTMLElement;
+  editorPane: HTMLElement;
+  previewPane: HTMLElement;
+}
+
 /** Call it once, when the start page stands. */
-export async function rehearseOpening(): Promise<void> {
+export async function rehearseOpening(buildStage: () => Stage): Promise<void> {
   try {
-    if (!openView()) workInTurns(rehearse(), () => {});
+    if (!openView()) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
     workInTurns(renderInSteps(TEXT), () => {});
   } catch (error) {
@@ -36,18 +43,24 @@ export async function rehearseOpening(): Promise<void> {
   }
 }
 
-function* rehearse(): Steps<void> {
+function* rehearse(buildStage: () => Stage): Steps<void> {
   const stage = document.createElement("div");
   stage.className = "rehearsal";
   stage.style.cssText =
-    "position: fixed; width: 400px; height: 300px; visibility: hidden; contain: strict";
+    "position: fixed; width: 1000px; height: 600px; visibility: hidden; contain: strict";
   stage.inert = true;
-  const view = createMarkdownEditor({ parent: stage, doc: TEXT, settings: settingsFor({}) });
+  const { page, editorPane, previewPane } = buildStage();
+  stage.append(page);
   yield;
   document.body.append(stage);
+  // Lays it out within this step.
+  void stage.scrollHeight;
+  yield;
+  const view = createMarkdownEditor({ parent: editorPane, doc: TEXT, settings: settingsFor({}) });
   view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
   yield;
-  stage.append(yield* renderInSteps(TEXT));
+  previewPane.append(yield* renderInSteps(TEXT));
+  void stage.scrollHeight;
   yield;
   view.destroy();
   stage.remove();

@@ -118,6 +118,8 @@ export interface NoteTemplate {
 export type TemplateChoice = NoteTemplate | { none: true };
 
 export interface NoteFeatures {
+  /** Called once, when the start page stands. */
+  rehearseNotePage(): void;
   /** For text that the shown note's file can't take; answers whether it is on disk now. */
   saveTextElsewhere(): Promise<boolean>;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;

@@ -1,7 +1,6 @@
 // Starts the page on the open wiki. Its look and language come before the lock, so that the lock screen
 // looks right; whatever shows the wiki's content comes after it.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { rehearseOpening } from "../../editor/page/editor";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
@@ -59,7 +58,7 @@ export async function init(): Promise<void> {
   followSettings(["sync"], () => features.sync.updateTitlebarSync());
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
-  void rehearseOpening();
+  features.note.rehearseNotePage();
 }
 
 async function startLanguage(): Promise<void> {

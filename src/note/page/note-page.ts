@@ -9,6 +9,7 @@ import {
   type OpenedNote,
   openNoteInEditor,
   readNoteAhead,
+  rehearseOpening,
   restoreEditorViewState,
   restorePlace,
   showsNoteVersion,
@@ -57,6 +58,16 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
 export function prepareNote(relPath: string): Promise<void> {
   const place = { getNoteIndex: noteIndex, projectPath: state.project.path };
   return readNoteAhead(relPath, state.viewMode === "editor" ? undefined : place);
+}
+
+/** So that the first note opens as quickly as the next ones. */
+export function rehearseNotePage(): void {
+  void rehearseOpening(() => {
+    const node = { relPath: "", frontmatter: {} };
+    const { element: page, editorContainer, previewContainer } = buildNotePage(node, () => {});
+    for (const part of page.querySelectorAll("[id]")) part.removeAttribute("id");
+    return { page, editorPane: editorContainer, previewPane: previewContainer };
+  });
 }
 
 export async function renderNote(relPath: string): Promise<void> {
