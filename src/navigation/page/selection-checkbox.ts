@@ -1,5 +1,6 @@
 // What ticking a note changes on the page: its checkboxes in every list, and the selection bar.
-import { els } from "../../frame/page/state";
+import { flattenNotes } from "../../frame/page/filesystem";
+import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import {
   getSelectedRelPaths,
@@ -17,6 +18,15 @@ export function updateSelectionUi(): void {
   for (const button of [els.btnBatchMove, els.btnBatchArchive, els.btnBatchDelete]) {
     button.disabled = count === 0;
   }
+}
+
+/** Nothing can be done with a note that is gone or lies elsewhere by now. */
+export function forgetMissingNotes(): void {
+  const selected = getSelectedRelPaths();
+  if (selected.length === 0) return;
+  const known = new Set(flattenNotes(state.tree).map(({ relPath }) => relPath));
+  for (const relPath of selected) if (!known.has(relPath)) setNoteSelected(relPath, false);
+  updateSelectionUi();
 }
 
 /** For a checkbox that a list has just drawn. */

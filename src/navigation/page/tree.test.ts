@@ -114,6 +114,16 @@ test("selection mode gives every note a checkbox that all lists share, and keeps
   expect(els.selectionCount.textContent).toBe("0 ausgewählt");
 });
 
+test("a selected note that another program has deleted no longer counts", () => {
+  enterSelectionMode();
+  for (const box of els.navTree.querySelectorAll<HTMLElement>(".row-select-checkbox")) box.click();
+  expect(els.selectionCount.textContent).toBe("4 ausgewählt");
+  setTree(tree().slice(1));
+  renderNavTree({ skipIfUnchanged: true });
+  expect(els.selectionCount.textContent).toBe("0 ausgewählt");
+  els.btnExitSelectionMode.click();
+});
+
 test("arrow keys reach every row, and one row is the tab stop", () => {
   setCollapsedGroups(["A/S"]);
   renderNavTree();

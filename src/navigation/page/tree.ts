@@ -15,6 +15,7 @@ import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
 import { updateFixedNavCount } from "./fixed-link-counts";
+import { forgetMissingNotes } from "./selection-checkbox";
 import { wireTreeDrag } from "./tree-drag";
 import {
   enterTreeAtOpenNote,
@@ -46,6 +47,7 @@ export function renderNavTree({ skipIfUnchanged = false } = {}): void {
     updatePortions();
     restoreFocus();
     updateTabStop();
+    forgetMissingNotes();
   }
   applyNavActiveClasses();
   applyD4ActiveFolderClass(activeUiDesign() === "design4" ? d4ActiveFolderRelPath : null);
