@@ -2,7 +2,7 @@ import type { Steps } from "../../basics/common/steps";
 
 /** The engine lays out at once what it gets at once: a book as a whole would stop the window. */
 const BLOCKS_IN_STEP = 20;
-/** A new page is laid out as a whole anyway, and doing it in parts costs more than these blocks. */
+/** A new page is laid out anyway, and these blocks with it cost less than a step of their own. */
 const FIRST_BLOCKS = 40;
 
 /**
@@ -25,7 +25,7 @@ export function* showChangedBlocks(pane: HTMLElement, next: HTMLElement): Steps<
   const following = old[old.length - end] ?? null;
   const outdated = old.slice(start, old.length - end);
   const changed = blocks.slice(start, blocks.length - end);
-  if (old.length === 0) shown.append(...changed.splice(0, FIRST_BLOCKS));
+  if (old.length === 0 && changed.length <= FIRST_BLOCKS) shown.append(...changed.splice(0));
   while (changed.length > 0) {
     const portion = document.createDocumentFragment();
     portion.append(...changed.splice(0, BLOCKS_IN_STEP));
