@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SecretStore } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { createSyncPasswords, type SyncPasswords } from "./password-store";
@@ -55,6 +55,14 @@ test("an entry of an older version is bound at its first use, and a save can be 
   const first = await passwords.savePasswordForProject("/other", "", SERVER);
   passwords.restorePasswordForProject("/other", first);
   expect(Object.keys(passwords.load())).toEqual([WIKI]);
+});
+
+test("a locked keychain is named as the reason", async () => {
+  vi.spyOn(keychain, "encrypt").mockRejectedValueOnce(new Error("The keychain is locked."));
+  await expect(passwords.savePasswordForProject(WIKI, "geheim", SERVER)).rejects.toThrow(
+    tMain("err.sync.keyringLocked"),
+  );
+  expect(passwords.load()).toEqual({});
 });
 
 test("nothing is stored without a keychain", async () => {

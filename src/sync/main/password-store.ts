@@ -69,7 +69,10 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
     canStoreSecurely: () => secrets.available(),
     async savePasswordForProject(projectPath, password, binding) {
       if (!(await secrets.available())) throw new Error(tMain("err.sync.noKeyring"));
-      const enc = await secrets.encrypt(password ?? "");
+      const enc = await secrets.encrypt(password ?? "").catch((error: Error) => {
+        const details = tMain("err.system.details", { text: error.message });
+        throw new Error(`${tMain("err.sync.keyringLocked")}\n\n${details}`, { cause: error });
+      });
       const store = load();
       const existed = Object.hasOwn(store, projectPath);
       const previous = { existed, value: existed ? store[projectPath] : null };

@@ -98,6 +98,8 @@ export default {
       "Die Sync-Adresse oder der Benutzer wurde geändert. Bitte das Passwort in den Sync-Einstellungen neu eingeben.",
     noKeyring:
       "Sichere Speicherung ist auf diesem System nicht verfügbar (kein Schlüsselbund gefunden).",
+    keyringLocked:
+      "Der Schlüsselbund hat das Passwort nicht angenommen. Entsperre ihn und versuche es dann noch einmal.",
     invalidPrevCreds: "Ungültiger vorheriger Zugangsdaten-Zustand.",
     busy: "Synchronisierung läuft bereits.",
     keepBothNeedsBoth:

@@ -86,6 +86,7 @@ export default {
     passwordAddressChanged:
       "The sync address or username was changed. Please enter the password again in the sync settings.",
     noKeyring: "Secure storage is not available on this system (no keyring found).",
+    keyringLocked: "The keyring did not accept the password. Unlock it and then try again.",
     invalidPrevCreds: "Invalid previous credentials state.",
     busy: "Synchronisation is already running.",
     keepBothNeedsBoth: "“Keep both” is only possible if a version exists on both sides.",
