@@ -4,7 +4,6 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirro
 import {
   deleteMarkupBackward,
   insertNewlineContinueMarkupCommand,
-  markdownLanguage,
 } from "@codemirror/lang-markdown";
 import { indentUnit } from "@codemirror/language";
 import { searchKeymap } from "@codemirror/search";
@@ -24,6 +23,7 @@ import { completionCountAnnouncer } from "./completion-count";
 import { markdownHighlighting } from "./highlighting";
 import { rememberLineEndings } from "./line-endings";
 import { headMarks, unwrappedLineMarks, wikiLinkMarks } from "./line-marks";
+import { markdownSyntax } from "./markdown-syntax";
 import { watchSize } from "./resize";
 import { type EditorSearchSpec, escapeKey, noteSearch, searchKeys } from "./search-panel";
 import { type SlashCommandHandler, slashCommands } from "./slash-command";
@@ -118,7 +118,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       drawSelection(),
       dropCursor(),
       keymap.of([escapeKey, ...editingKeys, indentWithTab, ...historyKeymap, ...searchKeymap]),
-      markdownLanguage.extension,
+      markdownSyntax.extension,
       Prec.high(keymap.of(markupKeys)),
       autocompletion({
         override: [wikiLinkCompletionSource(getNoteIndex, options.completionDetailLabel)],
