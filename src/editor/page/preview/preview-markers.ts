@@ -73,6 +73,18 @@ export function restrictPreviewLinks(fragment: DocumentFragment): void {
   }
 }
 
+/**
+ * For each line of an endless word, such as a file that was pasted as text, the engine goes through all
+ * that is left of it.
+ */
+export function breakEndlessWords(fragment: DocumentFragment): void {
+  replacePlaceholdersInTextNodes(fragment, /\S{1000}(?=\S)/gu, ([part]) => {
+    const piece = document.createDocumentFragment();
+    piece.append(part, document.createElement("wbr"));
+    return piece;
+  });
+}
+
 export function addCodeCopyButtons(fragment: DocumentFragment): void {
   for (const block of fragment.querySelectorAll(".code-block")) {
     for (const button of block.querySelectorAll(".copy-btn")) button.remove();

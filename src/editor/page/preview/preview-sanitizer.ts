@@ -9,6 +9,7 @@ import { wrapPreviewImages } from "./preview-images";
 import {
   addCodeCopyButtons,
   applyProgress,
+  breakEndlessWords,
   insertTaskCheckboxes,
   labelTaskCheckboxes,
   markKanbanCards,
@@ -95,6 +96,7 @@ export function* sanitizePreviewHtml(
     (piece) => labelTaskCheckboxes(piece),
     (piece) => applyProgress(piece),
     (piece) => restrictPreviewLinks(piece),
+    (piece) => breakEndlessWords(piece),
     (piece) => addCodeCopyButtons(piece),
   ];
   for (const html of pieces) {

@@ -76,6 +76,13 @@ it("leaves a picture that is written as text out of the way, and its source whol
   expect(sized === `![b](${address} "width:50%")`).toBe(true);
 });
 
+it("lets an endless word end its lines, and shows it whole", () => {
+  const word = "🌹a".repeat(2000);
+  const preview = show(`Vor ${word} nach`);
+  expect(preview.querySelectorAll("wbr")).toHaveLength(3);
+  expect(preview.textContent.trim() === `Vor ${word} nach`).toBe(true);
+});
+
 describe("links, formulas and marks", () => {
   it("resolves links between notes by their folded title", () => {
     const noteIndex = [
