@@ -53,8 +53,9 @@ export function positionHtmlContextMenu(
     limitHeight(Math.max(LEAST_HEIGHT, staysBelow ? roomBelow : roomAbove));
     if (!staysBelow) top = anchor.top - menu.getBoundingClientRect().height - offsetY;
   }
-  // The engine makes a menu wider by its scroll bar only where it stands for sure.
-  if (scrolls && menu.scrollHeight > menu.clientHeight) menu.style.overflowY = "scroll";
+  // The engine makes a menu wider by its scroll bar only where it stands for sure. With large text the
+  // heights of a menu that fits differ by what they are rounded.
+  if (scrolls && menu.scrollHeight > menu.clientHeight + 1) menu.style.overflowY = "scroll";
   const { width } = menu.getBoundingClientRect();
   const left = Math.min(point?.x ?? anchor?.left ?? MARGIN, innerWidth - width - MARGIN);
   menu.style.left = `${Math.max(left, MARGIN)}px`;
