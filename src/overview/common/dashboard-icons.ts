@@ -69,11 +69,12 @@ function drawings<Name extends string>(
   paths: Record<Name, string>,
   width = 1.8,
 ): Record<Name, string> {
+  // Of the path: the width of the whole drawing would grow twice with large text.
   const joins = ends === "round" ? "round" : "miter";
-  const pen = `fill="none" stroke="currentColor" stroke-width="${width}" stroke-linecap="${ends}" stroke-linejoin="${joins}"`;
+  const pen = `fill="none" stroke="currentColor" stroke-linecap="${ends}" stroke-linejoin="${joins}"`;
   const markup = Object.entries(paths).map(([name, path]) => [
     name,
-    `<svg class="${className}" viewBox="0 0 24 24" ${pen}><path d="${path}"/></svg>`,
+    `<svg class="${className}" viewBox="0 0 24 24" ${pen}><path stroke-width="${width}" d="${path}"/></svg>`,
   ]);
   return Object.fromEntries(markup) as Record<Name, string>;
 }
