@@ -47,7 +47,11 @@ export function renderD4NotesColumn(
   const folder = chooseFolder(folderRelPath, activeNoteRelPath);
   setD4ActiveFolder(folder?.relPath ?? null);
   applyD4ActiveFolderClass(d4ActiveFolderRelPath);
-  shownNotes = folder ? flattenNotes(folder.children).filter(isListed) : [];
+  const notes = folder ? flattenNotes(folder.children).filter(isListed) : [];
+  if (drawnFolder === d4ActiveFolderRelPath && isDrawn(notes) && markOpened(activeNoteRelPath)) {
+    return;
+  }
+  shownNotes = notes;
   search?.stop();
   showFound(finish(findNotes(({ title, excerpt }) => [title, excerpt])));
   if (drawnFolder !== d4ActiveFolderRelPath) els.d4NotesList.scrollTop = 0;
@@ -99,6 +103,44 @@ export function wireD4NotesColumn(): void {
   });
 }
 
+/** The list holds exactly the cards of these notes, or stands in for them. */
+const isDrawn = (notes: readonly NoteNode[]): boolean =>
+  notes.length > 0 &&
+  foundNotes === shownNotes &&
+  filterText() === "" &&
+  cardsLook === currentLook() &&
+  notes.length === shownNotes.length &&
+  notes.every((note, place) => note === shownNotes[place]);
+
+/** Answers whether both cards are there: thousands of others need not be looked at then. */
+function markOpened(relPath: string | null): boolean {
+  const card = relPath === null ? null : cardOf(relPath);
+  if (relPath !== null && !card) return false;
+  for (const active of els.d4NotesList.querySelectorAll<HTMLElement>(".active")) {
+    markCard(active, false);
+  }
+  if (card) {
+    markCard(card, true);
+    if (relPath !== drawnActiveNote) card.scrollIntoView?.({ block: "nearest" });
+  }
+  drawnActiveNote = relPath;
+  return true;
+}
+
+function markCard(card: HTMLElement, isOpen: boolean): void {
+  card.classList.toggle("active", isOpen);
+  if (isOpen) card.setAttribute("aria-current", "page");
+  else card.removeAttribute("aria-current");
+}
+
+const cardOf = (relPath: string): HTMLElement | null =>
+  els.d4NotesList.querySelector(`[data-relpath="${CSS.escape(relPath)}"]`);
+
+function currentLook(): string {
+  const selected = isSelectionMode() ? getSelectedRelPaths().join("\n") : null;
+  return JSON.stringify([getLanguage(), selected]);
+}
+
 function chooseFolder(wanted: string | null, activeNote: string | null): FolderNode | null {
   return (
     findCategoryNodeByRelPath(state.tree, wanted) ??
@@ -112,8 +154,7 @@ const isListed = ({ frontmatter }: NoteNode): boolean => !isArchived(frontmatter
 
 /** Cards of unchanged notes stay in the page. Of a long list only those near the view are built. */
 function drawCards(activeNoteRelPath: string | null): void {
-  const selected = isSelectionMode() ? getSelectedRelPaths().join("\n") : null;
-  const look = JSON.stringify([getLanguage(), selected]);
+  const look = currentLook();
   const known = look === cardsLook ? cards : new Map<NoteNode, HTMLElement>();
   const drawn = new Map<NoteNode, HTMLElement>();
   cardsLook = look;
@@ -132,19 +173,14 @@ function drawCards(activeNoteRelPath: string | null): void {
     const before = known.get(note);
     // Ticks reach only what is on the page.
     const card = before?.isConnected ? before : createCard(note);
-    const isOpen = note.relPath === drawnActiveNote;
-    card.classList.toggle("active", isOpen);
-    if (isOpen) card.setAttribute("aria-current", "page");
-    else card.removeAttribute("aria-current");
+    markCard(card, note.relPath === drawnActiveNote);
     drawn.set(note, card);
     return card;
   };
   const isWanted = (note: NoteNode) =>
     known.get(note)?.isConnected === true || note.relPath === opened;
   redrawLongList(els.d4NotesList, foundNotes, build, isWanted);
-  if (opened === null) return;
-  const card = els.d4NotesList.querySelector(`[data-relpath="${CSS.escape(opened)}"]`);
-  card?.scrollIntoView?.({ block: "nearest" });
+  if (opened !== null) cardOf(opened)?.scrollIntoView?.({ block: "nearest" });
 }
 
 function filterWhileTyping(): void {
