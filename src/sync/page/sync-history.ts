@@ -1,8 +1,9 @@
 // The list of past syncs in the sync dialog, read anew each time it opens.
+import { TriangleAlert } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
 import { formatRelativeTime } from "../../frame/page/format";
-import { createDialogInlineIcon } from "../../frame/page/icons";
+import { createDialogInlineIcon, svgIcon } from "../../frame/page/icons";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { SyncHistoryEntry } from "../common/records";
 
@@ -37,7 +38,7 @@ function historyRow(entry: SyncHistoryEntry): HTMLElement {
   if (!entry.success) {
     return row(
       "sync-history-row has-error",
-      createDialogInlineIcon("security/alert-triangle"),
+      svgIcon(TriangleAlert),
       t("app.sy.failed", { when }),
       entry.error || t("app.ed.errorUnknown"),
     );
