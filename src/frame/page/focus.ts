@@ -7,6 +7,11 @@ const FOCUSABLE_SELECTOR =
 
 const TEXT_ENTRY = "input, textarea, select, .cm-editor, [contenteditable='true']";
 
+/** The engine has no name for Tab with Shift, only for its place on the keyboard. */
+export function isTab({ key, code }: KeyboardEvent): boolean {
+  return key === "Tab" || (key === "Unidentified" && code === "Tab");
+}
+
 /** The elements that Tab reaches, in the order of the document. */
 export function focusableElements(dialog: HTMLElement): HTMLElement[] {
   return [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(

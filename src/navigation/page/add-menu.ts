@@ -1,6 +1,6 @@
 // The sidebar's button "+ Neu": it creates a note, and the menu beside it also categories. Three
 // hidden buttons carry these flows, so that shortcuts and views can press them too.
-import { focusElement } from "../../frame/page/focus";
+import { focusElement, isTab } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 import { createMainCategoryFlow, createSubCategoryFlow } from "./new-category";
 
@@ -71,7 +71,7 @@ export function initAddNewMenu(): void {
   menu.addEventListener("keydown", (event) => {
     const current = items.indexOf(document.activeElement as HTMLElement);
     const step = { ArrowDown: current + 1, ArrowUp: current - 1, Home: 0, End: -1 }[event.key];
-    if (event.key === "Tab") close();
+    if (isTab(event)) close();
     // A shortcut may open a dialog, which gives the focus back to what has it now.
     if (event.ctrlKey && event.key !== "Control") close({ toArrow: true });
     if (event.key === "Escape") {

@@ -1,7 +1,7 @@
 // Small surfaces that float beside what opened them, such as pickers. At most one is open.
 
 import { keepFocusInside } from "../../frame/page/dialogs/dialog-stack";
-import { focusElement, focusedElement } from "../../frame/page/focus";
+import { focusElement, focusedElement, isTab } from "../../frame/page/focus";
 import { rememberDismissal } from "../../frame/page/menus/menu-button";
 import { getContextMinTop } from "../../frame/page/menus/menu-position";
 import { animateIn, animateOut } from "../../frame/page/motion";
@@ -78,7 +78,7 @@ export function openPopover(
     options,
   );
   surface.addEventListener("keydown", (event) => {
-    if (event.key === "Tab") keepFocusInside(surface, event);
+    if (isTab(event)) keepFocusInside(surface, event);
   });
   return close;
 }

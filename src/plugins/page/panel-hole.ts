@@ -2,7 +2,7 @@
 // wherever this page covers nothing, and Tab leads into it and out again.
 import type { Box, ChildViews } from "../../desktop/page/child-views";
 import { element } from "../../frame/page/element";
-import { focusableElements, focusElement } from "../../frame/page/focus";
+import { focusableElements, focusElement, isTab } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
 
 /** What always stands in the page and never lies above a panel. */
@@ -69,7 +69,7 @@ export function createPanelHole(
   document.addEventListener(
     "keydown",
     (event) => {
-      isTabBackwards = event.key === "Tab" && event.shiftKey;
+      isTabBackwards = isTab(event) && event.shiftKey;
     },
     true,
   );

@@ -2,6 +2,7 @@
 
 import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { focusableElements, isTab } from "../../frame/page/focus";
 import { offerChoices } from "../../frame/page/menus/drop-down";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
@@ -60,6 +61,8 @@ export function wireFilterPanel(): void {
   panel.addEventListener("input", ({ target }) => {
     if (target instanceof HTMLInputElement) showTagsWith(target.value);
   });
+  panel.addEventListener("keydown", leaveByTab);
+  els.searchFilterBtn.addEventListener("keydown", enterByTab);
   els.activeFiltersRow.addEventListener("click", ({ target }) => {
     const chip =
       target instanceof Element ? target.closest<HTMLElement>("[data-chip-index]") : null;
@@ -70,6 +73,22 @@ export function wireFilterPanel(): void {
     const chips = els.activeFiltersRow.querySelectorAll<HTMLElement>("[data-chip-index]");
     (chips[Math.min(index, chips.length - 1)] ?? els.navSearch).focus();
   });
+}
+
+/** An open panel stands at the end of the page; Tab finds it right after its button all the same. */
+function enterByTab(event: KeyboardEvent): void {
+  if (!isTab(event) || event.shiftKey || !searchBox.filterPanelOpen) return;
+  event.preventDefault();
+  focusableElements(els.searchFilterPanel)[0]?.focus();
+}
+
+function leaveByTab(event: KeyboardEvent): void {
+  if (!isTab(event)) return;
+  const stops = focusableElements(els.searchFilterPanel);
+  if (event.target !== (event.shiftKey ? stops[0] : stops.at(-1))) return;
+  // Backwards the button is the next stop; forwards the browser goes on from it.
+  if (event.shiftKey) event.preventDefault();
+  els.searchFilterBtn.focus();
 }
 
 export function updateFilterUi(): void {

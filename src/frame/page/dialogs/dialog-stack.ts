@@ -1,6 +1,6 @@
 // The open modal dialogs of a page, one above the other, with one contract for focus, keys and
 // closing. Owners append the overlay to the body first, and close it only through `destroy`.
-import { focusableElements, focusElement, focusedElement, isComposing } from "../focus";
+import { focusableElements, focusElement, focusedElement, isComposing, isTab } from "../focus";
 import { isPageLocked } from "../page-lock";
 import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
 import { normalizeDialogStructure } from "./dialog-structure";
@@ -207,7 +207,7 @@ function handleKeydown(event: KeyboardEvent): void {
   if (!open || isComposing(event) || isInMenuAbove(open, event.target)) return;
   if (event.key === "Escape") handleEscape(open, event);
   else if (event.key === "Enter") handleEnter(open, event);
-  else if (event.key === "Tab") keepFocusInside(open.dialog, event);
+  else if (isTab(event)) keepFocusInside(open.dialog, event);
 }
 
 /** A menu opened from within the dialog has its own keys, and ends before the dialog does. */

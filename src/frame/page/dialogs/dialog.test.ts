@@ -138,7 +138,8 @@ describe("keys", () => {
     byId("last").focus();
     press("Tab");
     expect(document.activeElement?.id).toBe("two");
-    press("Tab", { shiftKey: true });
+    // The engine's name for Tab with Shift.
+    press("Unidentified", { code: "Tab", shiftKey: true });
     expect(document.activeElement?.id).toBe("last");
     byId("opener").focus();
     press("Tab");

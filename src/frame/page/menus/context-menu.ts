@@ -2,7 +2,7 @@
 // Callers bring the content, act on clicks in the element they get back, and close it themselves.
 import { t } from "../../../i18n/page/i18n";
 import { element } from "../element";
-import { focusElement, focusedElement } from "../focus";
+import { focusElement, focusedElement, isTab } from "../focus";
 import { normalizeContextMenuSeparators } from "./menu-items";
 import { type MenuPoint, positionHtmlContextMenu, setEditorSubmenuExpanded } from "./menu-position";
 
@@ -156,7 +156,7 @@ function handleKey(menu: HTMLElement, event: KeyboardEvent): void {
   const step = { ArrowDown: position + 1, ArrowUp: position - 1, Home: 0, End: -1 }[event.key];
   const item = focused?.matches('[role^="menuitem"]') ? focused : null;
 
-  if (event.key === "Escape" || event.key === "Tab") {
+  if (event.key === "Escape" || isTab(event)) {
     if (event.key === "Escape") event.stopPropagation();
     closeHtmlContextMenu(menu);
   } else if (step !== undefined) {

@@ -2,6 +2,7 @@
 // `select`, with its value, its events and its name. Plugin pages get the same list from their SDK, so
 // this needs nothing but the document.
 import { element } from "../element";
+import { isTab } from "../focus";
 import { redrawLongList } from "../long-list";
 import { positionHtmlContextMenu } from "./menu-position";
 
@@ -104,7 +105,7 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     // The page has keys of its own, which are not meant here.
     event.stopPropagation();
     event.preventDefault();
-    if (["Escape", "Tab"].includes(event.key)) close();
+    if (event.key === "Escape" || isTab(event)) close();
     else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
     else {
       const at = options.find((option) => entries.get(option) === document.activeElement);
