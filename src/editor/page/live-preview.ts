@@ -143,9 +143,15 @@ function drawOutdated(): void {
     for (const callback of waiting.splice(0)) callback();
     if (isShown(pane)) drawOutdated();
   };
-  const patience = pane.firstChild || begun ? undefined : firstPatience(text);
-  const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience);
+  const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience(pane, text));
   if (unfinished) drawing = unfinished;
+}
+
+function patience(pane: HTMLElement, text: string): number | undefined {
+  if (pane.firstChild) return undefined;
+  if (!begun) return firstPatience(text);
+  // The frame that shows a long note has enough to do with its editor.
+  return text.length <= SHORT_TEXT ? undefined : 0;
 }
 
 const firstPatience = (text: string): number =>
