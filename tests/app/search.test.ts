@@ -48,3 +48,26 @@ test("finds a word that was just written and saved", async () => {
   await searchFor("neuw");
   await app.wait(async () => (await resultTitles()) === "Wien", "the new word is found");
 });
+
+test("Tab goes through the filters between their button and the next one", async () => {
+  const { driver } = app;
+  const hasFocus = (selector: string) =>
+    app.wait(
+      () =>
+        driver.executeScript(`return document.activeElement.matches(${JSON.stringify(selector)})`),
+      `the focus is on ${selector}`,
+    );
+  const goBack = () =>
+    driver.actions().keyDown(Key.SHIFT).sendKeys(Key.TAB).keyUp(Key.SHIFT).perform();
+  await app.click("#navSearch");
+  await driver.executeScript("searchFilterBtn.focus()");
+  await driver.actions().sendKeys(Key.ENTER).perform();
+  await app.find("#searchFilterReset");
+  await driver.actions().sendKeys(Key.TAB).perform();
+  await hasFocus("#filterArchivedStatus > :first-child");
+  await goBack();
+  await hasFocus("#searchFilterBtn");
+  await driver.executeScript("searchFilterReset.focus()");
+  await driver.actions().sendKeys(Key.TAB).perform();
+  await hasFocus("#titlebarSyncStatus");
+});
