@@ -59,6 +59,10 @@ function* rehearse(buildStage: () => Stage): Steps<void> {
   const view = createMarkdownEditor({ parent: editorPane, doc: TEXT, settings: settingsFor({}) });
   view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
   yield;
+  // What the first key does.
+  view.dispatch({ changes: { from: 4, insert: "z" }, selection: { anchor: 5 } });
+  void stage.scrollHeight;
+  yield;
   previewPane.append(yield* renderInSteps(TEXT));
   void stage.scrollHeight;
   yield;

@@ -1,5 +1,6 @@
 // The one place to set up the sync, to run it and to decide its conflicts.
 
+import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import {
   closeManagedDialogs,
@@ -55,15 +56,16 @@ export async function openSyncSettingsModal(): Promise<void> {
     return;
   }
   adoptConfig(settings.config);
-  if (isPageLocked()) return;
-  // A second click may have been faster than the answer.
-  closeManagedDialogs(".sync-overlay", { restoreFocus: false });
-
   const form = createSyncForm();
   form.url.value = settings.url;
   form.user.value = settings.username;
   form.selfSigned.input.checked = settings.allowSelfSigned;
   fillIntervals(form.interval, Number(automatic.intervalMinutes));
+  // The frame that shows the dialog has enough to lay out.
+  await new Promise<void>(afterNextFrame);
+  if (isPageLocked()) return;
+  // A second click may have been faster than the answer.
+  closeManagedDialogs(".sync-overlay", { restoreFocus: false });
   document.body.append(form.overlay);
 
   // Who has set it up comes to synchronise.
