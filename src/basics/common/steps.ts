@@ -42,9 +42,7 @@ export function finish<Result>(steps: Steps<Result>): Result {
 
 /** Does now what fits into the time. The answered steps are the rest. */
 export function begin<Result>(steps: Steps<Result>, patienceMs: number): Steps<Result> {
-  const end = performance.now() + patienceMs;
-  let step = steps.next();
-  while (!step.done && performance.now() < end) step = steps.next();
+  const step = stepUntil(steps, performance.now() + patienceMs);
   function* rest(): Steps<Result> {
     return step.done ? step.value : yield* steps;
   }
@@ -60,8 +58,7 @@ export function workInTurns<Result>(
   let isStopped = false;
   const advance: Advance = (end) => {
     if (isStopped) return true;
-    let step = steps.next();
-    while (!step.done && performance.now() < end) step = steps.next();
+    const step = stepUntil(steps, end);
     if (step.done) done(step.value);
     return step.done === true;
   };
@@ -92,6 +89,13 @@ export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
     }
     workInTurns(settle(), () => {});
   });
+}
+
+/** At least one step; answers the last one. */
+function stepUntil<Result>(steps: Steps<Result>, end: number): IteratorResult<undefined, Result> {
+  let step = steps.next();
+  while (!step.done && performance.now() < end) step = steps.next();
+  return step;
 }
 
 function planTurn(): void {

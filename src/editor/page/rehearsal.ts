@@ -26,7 +26,7 @@ let o = "p";
 `;
 
 /** What notes stand in. Its elements must have no ids. */
-export interface Stage {
+interface Stage {
   page: HTMLElement;
   editorPane: HTMLElement;
   previewPane: HTMLElement;
@@ -58,10 +58,6 @@ function* rehearse(buildStage: () => Stage): Steps<void> {
   yield;
   const view = createMarkdownEditor({ parent: editorPane, doc: TEXT, settings: settingsFor({}) });
   view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
-  yield;
-  // What the first key does.
-  view.dispatch({ changes: { from: 4, insert: "z" }, selection: { anchor: 5 } });
-  void stage.scrollHeight;
   yield;
   previewPane.append(yield* renderInSteps(TEXT));
   void stage.scrollHeight;

@@ -24,9 +24,10 @@ export function setActiveNav(relPath: string | null = null): void {
     return;
   }
   // Where the row has to be built or scrolled to, the note's text comes first.
-  if (findInTree(".nav-item-row", relPath)) applyNavActiveClasses(relPath);
+  const isMarked = findInTree(".nav-item-row", relPath) !== null;
+  if (isMarked) applyNavActiveClasses(relPath);
   afterNextFrame(() => {
-    if (shownNoteRelPath() === relPath) showInTree(relPath);
+    if (shownNoteRelPath() === relPath) showInTree(relPath, isMarked);
   });
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
@@ -35,9 +36,9 @@ export function setActiveNav(relPath: string | null = null): void {
   }
 }
 
-function showInTree(relPath: string): void {
-  expandAncestorGroups(relPath);
-  applyNavActiveClasses(relPath);
+function showInTree(relPath: string, isMarked = false): void {
+  const hasOpened = expandAncestorGroups(relPath);
+  if (hasOpened || !isMarked) applyNavActiveClasses(relPath);
   scrollIntoTree(findInTree(".nav-link", relPath));
 }
 
