@@ -17,6 +17,8 @@ const TURN_BESIDE_KEYS_MS = 4;
 const KEYS_PAUSE_MS = 500;
 /** A window that is not on the screen yet gets no frames. */
 const LONGEST_PAUSE_MS = 100;
+/** Little is left then of the time until the next one. */
+const LONG_FRAME_MS = 10;
 
 /** Works until the given time and answers whether nothing is left to do. */
 type Advance = (end: number) => boolean;
@@ -124,7 +126,10 @@ function takeTurn(): void {
   }
 }
 
-/** Once the next frame is painted: what should be seen first is not kept waiting. */
+/**
+ * Once the next frame is painted: what should be seen first is not kept waiting. The frame after one
+ * that took long is due at once, and comes first too.
+ */
 export function afterNextFrame(callback: () => void): void {
   if (typeof document === "undefined" || document.hidden) {
     setTimeout(callback);
@@ -136,7 +141,17 @@ export function afterNextFrame(callback: () => void): void {
     hasRun = true;
     callback();
   };
-  // The frame itself is painted after its callbacks.
-  requestAnimationFrame(() => setTimeout(run));
+  const waitForFrame = (patience: number) => {
+    requestAnimationFrame(() => {
+      const began = performance.now();
+      // The frame itself is painted after its callbacks.
+      setTimeout(() => {
+        const tookLong = performance.now() - began > LONG_FRAME_MS;
+        if (tookLong && patience > 0) waitForFrame(patience - 1);
+        else run();
+      });
+    });
+  };
+  waitForFrame(1);
   setTimeout(run, LONGEST_PAUSE_MS);
 }

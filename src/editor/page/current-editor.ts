@@ -57,6 +57,8 @@ export interface EditorText {
 const TYPING_PAUSE_MS = 180;
 
 let view: EditorView | null = null;
+/** Built out of sight for the text that is mounted next. */
+let ahead: { doc: string; settings: EditorSettings; view: EditorView } | null = null;
 let page: EditorPage | null = null;
 /** Ends what the editor has attached to its page. */
 let leavePage = () => {};
@@ -76,23 +78,63 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
   const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
   const readText = () => (view ? textForFile(view.state) : doc);
   beginSession({ relPath, version, readText, reports }, text.autosaveSeconds ?? 0);
-  view = createMarkdownEditor({
-    parent: shownOn.editorContainer,
+  view =
+    (readOnly ? null : takeEditorAhead(doc, settings)) ?? createEditor(doc, settings, readOnly);
+  // Attached anew it would be laid out anew.
+  if (view.dom.parentElement !== shownOn.editorContainer) shownOn.editorContainer.append(view.dom);
+  cursorMoved(cursorPosition(view.state));
+  leavePage = enterPage(view, shownOn);
+}
+
+/** So that the frame which shows the text has less to do. */
+export function buildEditorAhead(
+  { editorContainer, getNoteIndex }: EditorPage,
+  doc: string,
+  settings: EditorSettings,
+): void {
+  dropEditorAhead();
+  ahead = { doc, settings, view: createEditor(doc, settings, false, getNoteIndex) };
+  editorContainer.append(ahead.view.dom);
+}
+
+export function dropEditorAhead(): void {
+  ahead?.view.destroy();
+  ahead = null;
+}
+
+function takeEditorAhead(doc: string, settings: EditorSettings): EditorView | null {
+  const names = Object.keys(settings) as (keyof EditorSettings)[];
+  const isSame =
+    ahead?.doc === doc && names.every((name) => ahead?.settings[name] === settings[name]);
+  const built = isSame && ahead ? ahead.view : null;
+  if (built) ahead = null;
+  dropEditorAhead();
+  return built;
+}
+
+function createEditor(
+  doc: string,
+  settings: EditorSettings,
+  readOnly: boolean,
+  getNoteIndex = noteIndex,
+): EditorView {
+  return createMarkdownEditor({
     doc,
     settings,
     readOnly,
-    getNoteIndex: noteIndex,
+    getNoteIndex,
     ariaLabel: () => t("app.ed.contentAria"),
     completionDetailLabel: t("app.ed.completionNote"),
     onChange: textChanged,
-    onCursorActivity: (position) => {
-      cursorMovedTo(position.offset);
-      page?.onCursorActivity?.(position);
-    },
+    onCursorActivity: cursorMoved,
     getSlashCommand: () => page?.onSlashCommand,
     onSearchQueryChange: showSearchInPreview,
   });
-  leavePage = enterPage(view, shownOn);
+}
+
+function cursorMoved(position: EditorCursorPosition): void {
+  cursorMovedTo(position.offset);
+  page?.onCursorActivity?.(position);
 }
 
 /** The editor goes on with its text, selection and undo history on a page that was built anew. */

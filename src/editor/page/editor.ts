@@ -34,6 +34,7 @@ export {
   setAutoSaveSeconds,
 } from "./note-session";
 export {
+  buildNoteAhead,
   type OpenedNote,
   type OpenNoteOptions,
   type OpenTextOptions,

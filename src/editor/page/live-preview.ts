@@ -26,6 +26,7 @@ export interface PreviewSource extends PreviewPlace {
 const SEARCH_PAUSE_MS = 200;
 /** An empty pane beside a text that is there already would be seen. */
 const FIRST_DRAWING_MS = 30;
+const LONG_TEXT_AHEAD_MS = 20;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;
 
@@ -69,13 +70,25 @@ globalThis.__vrelkaWikiPreviewLabels = {
 
 window.addEventListener("beforeprint", finishPreviewDrawing);
 
-/** Begins the drawing ahead, so that the frame which shows the note has less to do. */
-export function beginPreview(text: string, { getNoteIndex, projectPath }: PreviewPlace): void {
+/** Draws ahead what is short, and the beginning of what is long. */
+export function* beginPreview(
+  pane: HTMLElement,
+  text: string,
+  place: Partial<PreviewPlace>,
+): Steps<void> {
   begun = null;
-  if (!text.trim()) return;
-  const noteIndex = getNoteIndex();
-  const content = begin(renderInSteps(text, { noteIndex, projectPath }), firstPatience(text));
+  if (!text.trim() || !isShown(pane)) return;
+  const noteIndex = place.getNoteIndex?.() ?? [];
+  const projectPath = place.projectPath ?? null;
+  const steps = renderInSteps(text, { noteIndex, projectPath });
+  const content = text.length <= SHORT_TEXT ? done(yield* steps) : begin(steps, LONG_TEXT_AHEAD_MS);
   begun = { of: [text, noteIndex, projectPath], content };
+}
+
+/** There is nothing left to do. */
+// biome-ignore lint/correctness/useYield: its callers take steps.
+function* done<Result>(result: Result): Steps<Result> {
+  return result;
 }
 
 export function openPreview(pane: HTMLElement, source: PreviewSource): void {

@@ -1,12 +1,19 @@
 // Opens a note, an inbox entry or a draft in the editor.
-import { afterNextFrame } from "../../basics/common/steps";
+import type { Steps } from "../../basics/common/steps";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
-import { type EditorPage, mountEditor, moveEditor, openView } from "./current-editor";
+import {
+  buildEditorAhead,
+  dropEditorAhead,
+  type EditorPage,
+  mountEditor,
+  moveEditor,
+  openView,
+} from "./current-editor";
 import { editorServices } from "./editor-services";
 import { settingsFor } from "./editor-settings";
-import { beginPreview, type PreviewPlace } from "./live-preview";
+import { beginPreview } from "./live-preview";
 import {
   continueSession,
   getOpenRelPath,
@@ -50,25 +57,38 @@ interface Reading {
 let readAhead: { relPath: string; reading: Promise<Reading> } | null = null;
 
 /**
- * A page that is drawn in the same turn can then open the note without a wait. With `preview` that is
- * begun too, in a frame of its own.
+ * A page that is drawn in the same turn can then open the note without a wait. Meanwhile `build` may
+ * make ready what it needs of the editor.
  */
-export async function readNoteAhead(relPath: string, preview?: PreviewPlace): Promise<void> {
+export async function readNoteAhead(
+  relPath: string,
+  build?: (note: NoteRecord) => Promise<void>,
+): Promise<void> {
   const ahead = { relPath, reading: readSavedNote(relPath) };
   readAhead = ahead;
   try {
     const { note } = await ahead.reading;
-    if (preview) {
-      beginPreview(note.body, preview);
-      await new Promise<void>(afterNextFrame);
-    }
+    await build?.(note);
   } catch {
     // Opening the note meets the same failure and tells of it.
   }
   // By then the file may have changed.
   setTimeout(() => {
-    if (readAhead === ahead) readAhead = null;
+    if (readAhead !== ahead) return;
+    readAhead = null;
+    dropEditorAhead();
   });
+}
+
+/** The preview and the editor of a note that is about to be opened on this page. */
+export function* buildNoteAhead(
+  { relPath, body, invalidFrontmatter }: NoteRecord,
+  page: EditorPage & Partial<EditorSettings>,
+): Steps<void> {
+  yield* beginPreview(page.previewContainer, body, page);
+  yield;
+  const needsEditor = getOpenRelPath() !== relPath && !invalidFrontmatter;
+  if (needsEditor) buildEditorAhead(page, body, settingsFor(page));
 }
 
 /**

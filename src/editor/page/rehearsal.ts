@@ -37,10 +37,18 @@ export async function rehearseOpening(buildStage: () => Stage): Promise<void> {
   try {
     if (!openView()) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
-    workInTurns(renderInSteps(TEXT), () => {});
+    workInTurns(rehearseCode(), () => {});
   } catch (error) {
     console.error("[Vrelka Wiki] Vorschau:", error);
   }
+}
+
+/** The grammar of a language takes up to thirty milliseconds when it is used for the first time. */
+function* rehearseCode(): Steps<void> {
+  for (const language of ["css", "js", "html", "json", "bash", "python", "yaml"]) {
+    yield* renderInSteps(`\`\`\`${language}\na\n\`\`\``);
+  }
+  yield* renderInSteps(TEXT);
 }
 
 function* rehearse(buildStage: () => Stage): Steps<void> {

@@ -155,6 +155,7 @@ const ELEMENT_IDS = [
   "globalStatusSave",
   "globalStatusSync",
   "globalStatusBackup",
+  "globalStatusUpdate",
   "globalStatusUpdateDot",
   "globalStatusUpdateCurrent",
   "globalStatusUpdateLabel",

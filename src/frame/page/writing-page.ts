@@ -63,7 +63,11 @@ export function createWritingPanes(...beside: HTMLElement[]): WritingPanes {
     "data-i18n-aria": "app.ed.previewAria",
   });
   const panes = [editorContainer, resizer, previewContainer, ...beside];
-  const split = element("div", { id: "noteSplit", class: "note-split mode-split" }, ...panes);
+  const split = element(
+    "div",
+    { id: "noteSplit", class: `note-split mode-${state.viewMode}` },
+    ...panes,
+  );
   return { split, editorContainer, previewContainer };
 }
 

@@ -70,10 +70,15 @@ export function applyEditorFontSize(px: unknown): number {
 
 export function applyThemeMode(mode: unknown): "light" | "dark" {
   const applied = mode === "light" ? "light" : "dark";
-  document.body.classList.toggle("theme-light", applied === "light");
-  document.documentElement.dataset.theme = applied;
+  markTheme(applied);
   announce("theme-changed", { mode: applied });
   return applied;
+}
+
+/** For the style sheets alone: nobody hears of it. */
+export function markTheme(mode: "light" | "dark"): void {
+  document.body.classList.toggle("theme-light", mode === "light");
+  document.documentElement.dataset.theme = mode;
 }
 
 export function isFocusModeAvailable(editorEl: HTMLElement | null | undefined): boolean {

@@ -1,10 +1,12 @@
-// Puts the active design on the page; style sheets and views follow the marker.
+// Puts the active design on the page; style sheets and views follow the marker. The root has it too,
+// because a rule that looked for it in the body would be tried with every change of the page.
 import { resolveUiDesign, type UiDesign } from "../../looks/common/ui-design";
 
 export function applyUiDesign(design: unknown): UiDesign {
   const resolved = resolveUiDesign(design);
   const changed = document.body.dataset.uiDesign !== resolved;
-  document.body.dataset.uiDesign = resolved;
+  for (const marked of [document.documentElement, document.body])
+    marked.dataset.uiDesign = resolved;
   useSheetOf(resolved);
   if (changed) {
     const detail = { design: resolved };

@@ -1,7 +1,8 @@
 // Draws the page on which one note is read and edited.
-import { afterNextFrame } from "../../basics/common/steps";
+import { afterNextFrame, inTurns } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
+  buildNoteAhead,
   editorHasFocus,
   getEditorGeneration,
   getOpenRelPath,
@@ -46,8 +47,11 @@ interface ShownPage extends NotePage {
 
 /** Stays on screen while the same note is drawn again, with everything that is typed or open. */
 let shown: ShownPage | null = null;
+/** Built ahead, and not on screen yet. */
+let next: ShownPage | null = null;
 
 document.addEventListener("vrelka-wiki:language-changed", () => {
+  next = null;
   const page = shown;
   if (!page?.element.isConnected) return;
   page.label();
@@ -55,13 +59,24 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
   void showBacklinks(page, () => page === shown);
 });
 
-export function prepareNote(relPath: string): Promise<void> {
-  const place = { getNoteIndex: noteIndex, projectPath: state.project.path };
-  return readNoteAhead(relPath, state.viewMode === "editor" ? undefined : place);
+/** Builds the page while the one before still stands, so that the frame which shows it is in time. */
+export async function prepareNote(relPath: string): Promise<void> {
+  const node = findNode(state.tree, relPath);
+  const page = node?.type === "note" && !continuedPage(relPath) ? createPage(node) : null;
+  next = page;
+  await readNoteAhead(relPath, async (note) => {
+    if (page) await inTurns(buildNoteAhead(note, writingPageOf(page)));
+    await new Promise<void>(afterNextFrame);
+  });
+  // By then it is shown, unless the user has stayed.
+  setTimeout(() => {
+    if (next === page) next = null;
+  });
 }
 
 /** So that the first note opens as quickly as the next ones. */
 export function rehearseNotePage(): void {
+  noteIndex();
   void rehearseOpening(() => {
     const node = { relPath: "", frontmatter: {} };
     const { element: page, editorContainer, previewContainer } = buildNotePage(node, () => {});
@@ -79,7 +94,9 @@ export async function renderNote(relPath: string): Promise<void> {
   }
   const wasOpen = getOpenRelPath() === relPath;
   const hadFocus = wasOpen && editorHasFocus();
-  const page = continuedPage(relPath) ?? createPage(node);
+  const built = next?.note.relPath === relPath ? next : null;
+  next = null;
+  const page = continuedPage(relPath) ?? built ?? createPage(node);
   // The note is read meanwhile, so that its text stands in the first frame.
   const opening = page.drawn ? null : openNote(page, isCurrent);
   setActiveNav(relPath);
@@ -156,12 +173,8 @@ function showPage(page: ShownPage): void {
 function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote | null> {
   return openNoteInEditor({
     relPath: page.note.relPath,
-    editorContainer: page.editorContainer,
-    previewContainer: page.previewContainer,
-    projectPath: state.project.path,
-    getNoteIndex: noteIndex,
     shouldMount: isCurrent,
-    ...editorOptions(),
+    ...writingPageOf(page),
     onChange: (_dirty, text) => {
       page.saveState.show();
       if (text !== undefined) page.figures.count(text);
@@ -170,6 +183,11 @@ function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote
     onSlashCommand: (_table, place) => showTablePicker(place),
     ...saveHooksOf(page),
   });
+}
+
+function writingPageOf({ editorContainer, previewContainer }: ShownPage) {
+  const place = { projectPath: state.project.path, getNoteIndex: noteIndex };
+  return { editorContainer, previewContainer, ...place, ...editorOptions() };
 }
 
 function saveHooksOf(page: ShownPage) {

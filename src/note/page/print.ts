@@ -1,12 +1,12 @@
 // On paper a note stands dark on white, whatever the window looks like.
+import { markTheme } from "../../looks/page/theme";
 
-const LIGHT = "theme-light";
 let wasDark = false;
 
 window.addEventListener("beforeprint", () => {
-  wasDark = !document.body.classList.contains(LIGHT);
-  document.body.classList.add(LIGHT);
+  wasDark = !document.body.classList.contains("theme-light");
+  markTheme("light");
 });
 window.addEventListener("afterprint", () => {
-  if (wasDark) document.body.classList.remove(LIGHT);
+  if (wasDark) markTheme("dark");
 });

@@ -52,6 +52,7 @@ export function applyCentralUpdateStatus(status: UpdateStatus, { isAsked = false
     status,
     "global-status-item",
   );
+  els.globalStatusUpdate.hidden = !(version || els.globalStatusUpdateLabel.textContent);
   showIndicatorAction(status);
   void renderUpdateToastFromStatus(status);
 }

@@ -46,7 +46,7 @@ export interface EditorCursorPosition {
 }
 
 export interface MarkdownEditorOptions {
-  parent: HTMLElement;
+  parent?: HTMLElement;
   settings: EditorSettings;
   doc?: string;
   readOnly?: boolean;
@@ -104,8 +104,8 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
     const [part, extension] = settingParts[name];
     return part.of(extension(options.settings[name]));
   };
-  const view = new EditorView({
-    parent,
+  return new EditorView({
+    ...(parent && { parent }),
     doc,
     // Of two bindings for one key the earlier wins.
     extensions: [
@@ -150,8 +150,6 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       options.getSlashCommand ? slashCommands(options.getSlashCommand) : [],
     ],
   });
-  onCursorActivity?.(cursorPosition(view.state));
-  return view;
 }
 
 export function changeEditorSettings(view: EditorView, settings: Partial<EditorSettings>): void {
