@@ -51,7 +51,7 @@ export function begin<Result>(steps: Steps<Result>, patienceMs: number): Steps<R
   return rest();
 }
 
-/** The first turn begins at once. Answers nothing when that was enough. */
+/** The first turn begins at once, unless it gets no time. Answers nothing when that was enough. */
 export function workInTurns<Result>(
   steps: Steps<Result>,
   done: (result: Result) => void,
@@ -64,7 +64,7 @@ export function workInTurns<Result>(
     if (step.done) done(step.value);
     return step.done === true;
   };
-  if (advance(performance.now() + firstTurnMs)) return null;
+  if (firstTurnMs > 0 && advance(performance.now() + firstTurnMs)) return null;
   underWay.push(advance);
   planTurn();
   const stop = () => {
@@ -80,7 +80,7 @@ export function workInTurns<Result>(
 }
 
 /** Completes with the result of work in turns. */
-export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
+export function inTurns<Result>(steps: Steps<Result>, firstTurnMs?: number): Promise<Result> {
   return new Promise((resolve, reject) => {
     function* settle(): Steps<void> {
       try {
@@ -89,7 +89,7 @@ export function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
         reject(error);
       }
     }
-    workInTurns(settle(), () => {});
+    workInTurns(settle(), () => {}, firstTurnMs);
   });
 }
 
@@ -152,6 +152,6 @@ export function afterNextFrame(callback: () => void): void {
       });
     });
   };
-  waitForFrame(1);
+  waitForFrame(2);
   setTimeout(run, LONGEST_PAUSE_MS);
 }

@@ -34,7 +34,8 @@ async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void
   try {
     const [found, notesWithoutTags] = await Promise.all([
       vrelkaAPI.texts.findCareIssues(textsRevision()),
-      inTurns(findNotesWithoutTags(activeNotes(flattenNotes(state.tree)))),
+      // The page comes first.
+      inTurns(searchNotesWithoutTags(), 0),
     ]);
     if (isCurrent()) look.showResult({ ...found, notesWithoutTags });
   } catch (error) {
@@ -42,6 +43,10 @@ async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void
     console.error("[Vrelka Wiki] Wissenspflege-Prüfung fehlgeschlagen", error);
     replaceContent(look.buildFailure());
   }
+}
+
+function* searchNotesWithoutTags(): ReturnType<typeof findNotesWithoutTags> {
+  return yield* findNotesWithoutTags(activeNotes(flattenNotes(state.tree)));
 }
 
 /** For the count in the sidebar. */

@@ -181,7 +181,7 @@ function buildPalette(
   });
   showFound();
   // Nobody types before the dialog is there.
-  setTimeout(() => workInTurns(foldAll(allEntries()), () => {}));
+  workInTurns(foldAll(allEntries), () => {}, 0);
   return palette;
 }
 
@@ -297,8 +297,8 @@ interface FoldedTexts {
 /** Entries stay the same while the palette is open, and there may be many thousands. */
 const foldedTexts = new WeakMap<PaletteEntry, FoldedTexts>();
 
-function* foldAll(entries: readonly PaletteEntry[]): Steps<void> {
-  for (const [index, entry] of entries.entries()) {
+function* foldAll(entries: () => readonly PaletteEntry[]): Steps<void> {
+  for (const [index, entry] of entries().entries()) {
     if (index % STEP === STEP - 1) yield;
     fold(entry);
   }
