@@ -4,7 +4,7 @@ import { renderIncomingNoteDraft } from "./draft-page";
 import { buildIncomingViewModel } from "./incoming-data";
 import { renderIncomingDesign4 } from "./incoming-design4";
 import { renderIncomingEntry } from "./incoming-entry";
-import { renderIncoming, renderIncomingDesign2 } from "./incoming-list";
+import { prepareInbox, renderIncoming, renderIncomingDesign2 } from "./incoming-list";
 import { saveIncomingNoteDraft } from "./save-draft";
 
 export const inboxViews = {
@@ -12,6 +12,7 @@ export const inboxViews = {
     classic: renderIncoming,
     design2: renderIncomingDesign2,
     design4: renderIncomingDesign4,
+    prepare: prepareInbox,
   },
   "incoming/": { classic: renderIncomingEntry },
   "incoming-draft/": { classic: renderIncomingNoteDraft },

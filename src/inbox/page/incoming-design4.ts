@@ -1,7 +1,6 @@
 // The inbox in the fourth design: cards beside a preview of the chosen entry.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
-import { features } from "../../frame/page/features";
 import { formatRelativeTime } from "../../frame/page/format";
 import { fillGrowingList } from "../../frame/page/long-list";
 import { incomingRoute } from "../../frame/page/routes/route";
@@ -22,7 +21,7 @@ import {
 } from "./incoming-data";
 import { incomingEditorContent } from "./incoming-drafts";
 import { imageAddress } from "./incoming-image";
-import { isInboxShown, showInboxLoading, showInboxPage, startInboxDrawing } from "./incoming-list";
+import { isInboxShown, loadInbox, showInboxPage, startInboxDrawing } from "./incoming-list";
 import { createIncomingSelection } from "./incoming-selection";
 
 /** What a card and the preview say of an entry. */
@@ -55,11 +54,13 @@ const PIECE = /.{1,1000}/gsu;
 export async function renderIncomingDesign4(): Promise<void> {
   const isCurrent = startInboxDrawing();
   try {
-    const loading = element("p", { role: "status" }, t("incomingView.loading"));
-    showInboxLoading(
-      buildPage(t("incomingView.inboxSub"), element("div", { class: "d4-dash-panel" }, loading)),
-    );
-    const entries = await features.navigation.loadIncomingWithSidebarCount();
+    const entries = await loadInbox(() => {
+      const loading = element("p", { role: "status" }, t("incomingView.loading"));
+      return buildPage(
+        t("incomingView.inboxSub"),
+        element("div", { class: "d4-dash-panel" }, loading),
+      );
+    });
     if (!isCurrent()) return;
     showInboxPage(entries.length > 0 ? buildInbox(entries) : buildEmptyInbox());
   } catch (error) {

@@ -42,6 +42,7 @@ interface RowLook {
 }
 
 let newestDrawing = 0;
+let entriesAhead: unknown[] | null = null;
 
 /** Also serves the third design and downloaded ones. */
 export const renderIncoming = (): Promise<void> =>
@@ -114,12 +115,11 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
     element("header", { class: look.header }, element("h2", {}, text), ...more);
   const sectionTitle = t("incomingView.sectionTitle");
 
-  showInboxLoading(
-    buildPage(header(sectionTitle), element("p", { role: "status" }, t("incomingView.loading"))),
-  );
+  const buildWaiting = () =>
+    buildPage(header(sectionTitle), element("p", { role: "status" }, t("incomingView.loading")));
   let entries: unknown[];
   try {
-    entries = await features.navigation.loadIncomingWithSidebarCount();
+    entries = await loadInbox(buildWaiting);
   } catch (error) {
     if (!isCurrent()) return;
     console.error("[Vrelka Wiki] Eingang konnte nicht geladen werden", error);
@@ -232,10 +232,22 @@ export function startInboxDrawing(): () => boolean {
   return () => drawing === newestDrawing && isCurrentRender() && isInboxShown();
 }
 
-/** The loading state would only flicker over a list that is there already. */
-export function showInboxLoading(page: HTMLElement): void {
-  const isShown = els.contentScroll.firstElementChild?.className === page.className;
-  if (!isShown) els.contentScroll.replaceChildren(page);
+/** Reads the entries while the page before still stands. */
+export async function prepareInbox(): Promise<void> {
+  entriesAhead = await features.navigation.loadIncomingWithSidebarCount().catch(() => null);
+  // By then others may have arrived.
+  setTimeout(() => {
+    entriesAhead = null;
+  });
+}
+
+/** The waiting page would only flicker over a list that is there already. */
+export async function loadInbox(buildWaiting: () => HTMLElement): Promise<unknown[]> {
+  if (entriesAhead) return entriesAhead;
+  const waiting = buildWaiting();
+  const isShown = els.contentScroll.firstElementChild?.className === waiting.className;
+  if (!isShown) els.contentScroll.replaceChildren(waiting);
+  return features.navigation.loadIncomingWithSidebarCount();
 }
 
 /**
