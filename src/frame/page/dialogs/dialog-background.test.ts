@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { element } from "../element";
 import { manageModalDialog } from "./dialog";
 
-it("the window buttons and free surfaces take presses below a dialog, other controls none", () => {
+it("the window buttons and free surfaces take presses below a dialog, other controls none", async () => {
   document.body.innerHTML = `<header id="appTitlebar" data-window-drag><span id="free"></span>
     <button id="menu"></button><button id="close" data-window-button></button></header>`;
   const titlebar = document.getElementById("appTitlebar") as HTMLElement;
@@ -12,6 +12,7 @@ it("the window buttons and free surfaces take presses below a dialog, other cont
   const overlay = element("div", { class: "prompt-overlay" }, element("div", {}, ok));
   document.body.append(overlay);
   manageModalDialog({ overlay, closeOnBackdrop: true, onRequestClose: () => overlay.remove() });
+  await vi.waitFor(() => expect(titlebar.hasAttribute("inert")).toBe(true));
 
   let under = "free";
   document.elementFromPoint = () => (titlebar.hasAttribute("inert") ? overlay : titlebar);

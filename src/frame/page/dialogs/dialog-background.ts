@@ -1,5 +1,6 @@
 // Works out what of the page can't be used because a dialog lies above it. The application lock
 // marks elements too, in a book of its own; while it is on, this module leaves the page to it.
+import { afterNextFrame } from "../../../basics/common/steps";
 import { isPageLocked } from "../page-lock";
 
 /** The open dialogs, the topmost last, each with the elements that it was opened above. */
@@ -27,7 +28,9 @@ export function coverPage(overlay: HTMLElement, aboveLock: boolean): void {
   observer.observe(document.body, { childList: true, attributeFilter: ["class"] });
   if (aboveLock) observer.observe(overlay, { attributeFilter: ["inert"] });
   passPressesToCoveredTitlebar();
-  updateBackground();
+  if (isPageLocked()) updateBackground();
+  // The dialog comes first, and has the focus by then: to mark the page takes as long as to draw it.
+  else afterNextFrame(updateBackground);
 }
 
 export function uncoverPage(overlay: HTMLElement): void {
