@@ -5,8 +5,8 @@
 import { type Steps, workInTurns } from "../../basics/common/steps";
 
 /** A list up to this length is built whole. */
-export const FIRST_PORTION = 25;
-const PORTION = 25;
+export const FIRST_PORTION = 16;
+const PORTION = 16;
 /** Entries without rows are smaller. */
 const CLOUD_PORTION = 50;
 /** In pixels from the visible part. */

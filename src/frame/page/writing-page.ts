@@ -155,10 +155,12 @@ export function createTextFigures({ withReadTime }: { withReadTime: boolean }): 
     elements: [lines, words, element("span", { class: "spacer" }), cursor],
     count(text) {
       counting?.stop();
-      counting = workInTurns(countTextInSteps(text), ({ readMinutes, ...counted }) => {
+      const showCounted = ({ readMinutes, ...counted }: Required<TextCounts>) => {
         counts = withReadTime ? { ...counted, readMinutes } : counted;
         if (lines.isConnected) show();
-      });
+      };
+      // The text itself comes first.
+      counting = workInTurns(countTextInSteps(text), showCounted, 0);
     },
     placeCursor({ line, column }) {
       position = { line, column };

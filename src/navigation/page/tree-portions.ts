@@ -59,7 +59,7 @@ export function updatePortions(): void {
   nearbyWork?.stop();
   clearTimeout(quietTimer);
   quietTimer = setTimeout(() => {
-    nearbyWork = workInTurns(updateNearby(), () => {});
+    nearbyWork = workInTurns(updateNearby(), () => {}, 0);
   }, QUIET_MS);
 }
 

@@ -1,6 +1,6 @@
 // Shows in the sidebar where the user is. Only the route decides that: a note that the editor still
 // holds behind another page is not marked.
-import { afterNextFrame } from "../../../basics/common/steps";
+import { type Steps, workInTurns } from "../../../basics/common/steps";
 import { features } from "../features";
 import { setProjectSetting } from "../filesystem";
 import { focusElement } from "../focus";
@@ -23,17 +23,22 @@ export function setActiveNav(relPath: string | null = null): void {
     applyNavActiveClasses(null);
     return;
   }
-  // Where the row has to be built or scrolled to, the note's text comes first.
   const isMarked = findInTree(".nav-item-row", relPath) !== null;
   if (isMarked) applyNavActiveClasses(relPath);
-  afterNextFrame(() => {
-    if (shownNoteRelPath() === relPath) showInTree(relPath, isMarked);
-  });
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
     setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
-    features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath, relPath);
   }
+  // Where rows have to be built or scrolled to, the note's text comes first.
+  workInTurns(showPlace(relPath, isMarked), () => {}, 0);
+}
+
+function* showPlace(relPath: string, isMarked: boolean): Steps<void> {
+  const isShown = () => shownNoteRelPath() === relPath;
+  if (!isShown()) return;
+  features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath, relPath);
+  yield;
+  if (isShown()) showInTree(relPath, isMarked);
 }
 
 function showInTree(relPath: string, isMarked = false): void {
