@@ -29,19 +29,28 @@ interface RowsArea {
   bottom: number;
 }
 
-/** Fills a list that is on the page already, where its first row shows how high the others are. */
+/**
+ * Fills a list that is on the page already, where its first row shows how high the others are and how
+ * many of them can be seen.
+ */
 export function fillLongList<Item>(
   list: HTMLElement,
   items: readonly Item[],
   build: (item: Item) => HTMLElement,
   scroller: HTMLElement,
 ): void {
-  const [first, ...others] = items.slice(0, FIRST_PORTION).map(build);
-  if (!first) return;
-  list.append(first, ...others);
-  if (items.length <= FIRST_PORTION) return;
-  const rowHeight = first.getBoundingClientRect().height;
-  list.append(...laterEntries(items, build, { scroller, rowHeight }));
+  const [first, ...others] = items;
+  if (first === undefined || items.length <= FIRST_PORTION) {
+    list.append(...items.map(build));
+    return;
+  }
+  const row = build(first);
+  list.append(row);
+  const { top, height: rowHeight } = row.getBoundingClientRect();
+  const room = scroller.getBoundingClientRect().bottom - top;
+  const seen = rowHeight > 0 ? Math.max(0, Math.ceil(room / rowHeight)) : FIRST_PORTION;
+  list.append(...others.slice(0, seen).map(build));
+  list.append(...laterEntries(others.slice(seen), build, { scroller, rowHeight }));
 }
 
 /**
@@ -60,7 +69,7 @@ export function redrawLongList<Item>(
   const rowHeight = first[0]?.getBoundingClientRect().height ?? 0;
   placeItems(list, [
     ...first,
-    ...laterEntries(items, build, { scroller: list, rowHeight }, hasRow),
+    ...laterEntries(items.slice(FIRST_PORTION), build, { scroller: list, rowHeight }, hasRow),
   ]);
 }
 
@@ -71,8 +80,7 @@ export function longListEntries<Item>(
   place: { scroller: HTMLElement; rowHeight: number },
 ): HTMLElement[] {
   const entries = items.slice(0, FIRST_PORTION).map(build);
-  if (items.length <= FIRST_PORTION) return entries;
-  return [...entries, ...laterEntries(items, build, place)];
+  return [...entries, ...laterEntries(items.slice(FIRST_PORTION), build, place)];
 }
 
 /**
@@ -107,7 +115,7 @@ function laterEntries<Item>(
   { scroller, rowHeight }: { scroller: HTMLElement; rowHeight: number },
   hasRow: (item: Item) => boolean = () => false,
 ): HTMLElement[] {
-  if (items.length <= FIRST_PORTION) return [];
+  if (items.length === 0) return [];
   const waiting = new WeakMap<Element, Portion>();
   const built = new Set<Portion>();
   /** How many pixels lie between a part of the list and the visible part. */
@@ -157,7 +165,7 @@ function laterEntries<Item>(
     rootMargin: `${NEAR}px 0px`,
   });
   const entries: HTMLElement[] = [];
-  for (let start = FIRST_PORTION; start < items.length; start += PORTION) {
+  for (let start = 0; start < items.length; start += PORTION) {
     const held = items.slice(start, start + PORTION);
     const place = document.createElement("div");
     const portion: Portion = { place, rows: [], build: () => held.map(build) };

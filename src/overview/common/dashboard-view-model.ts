@@ -12,7 +12,10 @@ interface DashboardSection {
   enabled: boolean;
 }
 
-/** All lists hold the tree's own records. Those that are not shown at first are sorted when read. */
+/**
+ * All lists hold the tree's own records. What looks at every note is worked out when it is read first:
+ * the status bar wants one note of it, between two pages.
+ */
 export interface DashboardViewModel {
   /** Without the archived ones, which take part in nothing here. */
   notes: NoteNode[];
@@ -104,17 +107,27 @@ export function buildDashboardViewModel({
     recentCount,
     allCount,
     pinnedCount,
-    recent: firstNotes(notes, recentCount, NEWEST_FIRST),
+    get recent() {
+      return keep(this, "recent", firstNotes(notes, recentCount, NEWEST_FIRST));
+    },
     recentRest: () => restOf(notes, recentCount, NEWEST_FIRST),
     pinnedAll,
     pinned: pinnedAll.slice(0, pinnedCount),
-    allFirst: firstNotes(notes, allCount, BY_TITLE),
+    get allFirst() {
+      return keep(this, "allFirst", firstNotes(notes, allCount, BY_TITLE));
+    },
     allRest: () => restOf(notes, allCount, BY_TITLE),
-    stats: {
-      editedThisWeek: notes.filter((note) => timeOf(note) >= now - WEEK).length,
-      tagCount: countTags(notes),
+    get stats() {
+      const editedThisWeek = notes.filter((note) => timeOf(note) >= now - WEEK).length;
+      return keep(this, "stats", { editedThisWeek, tagCount: countTags(notes) });
     },
   };
+}
+
+/** Takes the place of the getter that has worked it out. */
+function keep<Value>(owner: object, name: string, value: Value): Value {
+  Object.defineProperty(owner, name, { value, enumerable: true });
+  return value;
 }
 
 /** In this version no design lets the user arrange the areas. */

@@ -47,7 +47,7 @@ export function readDashboard(): DashboardData {
   };
 }
 
-function readModel(config: ProjectConfig): DashboardViewModel {
+function readModel(config = state.project.config ?? {}): DashboardViewModel {
   const designed = dashboardConfigForDesign(config);
   const layout = JSON.stringify(SAVED_LAYOUT_KEYS.map((key) => designed[key]));
   // What was edited this week changes by itself.
@@ -119,8 +119,8 @@ export function showExcerptsLater(
   });
 }
 
-export const lastEditedNote = (): NoteNode | null => readDashboard().model.recent[0] ?? null;
+export const lastEditedNote = (): NoteNode | null => readModel().recent[0] ?? null;
 
 /** The pinned notes that were changed last. */
 export const quickAccessNotes = (): NoteNode[] =>
-  readDashboard().model.pinnedAll.slice(0, D2_QUICK_ACCESS_MAX);
+  readModel().pinnedAll.slice(0, D2_QUICK_ACCESS_MAX);
