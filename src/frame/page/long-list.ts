@@ -7,6 +7,8 @@ import { type Steps, workInTurns } from "../../basics/common/steps";
 /** A list up to this length is built whole. */
 export const FIRST_PORTION = 16;
 const PORTION = 16;
+/** A thousand blocks would cost a frame too, so far ones stand for many portions. */
+const GROUP = 32 * PORTION;
 /** Entries without rows are smaller. */
 const CLOUD_PORTION = 50;
 /** In pixels from the visible part. */
@@ -16,6 +18,8 @@ const FAR = 4000;
 interface Portion {
   /** Stands in for the rows where there are none. */
   place: HTMLElement;
+  /** Its rows are the places of smaller portions. */
+  isGroup: boolean;
   rows: HTMLElement[];
   build(): HTMLElement[];
 }
@@ -125,8 +129,9 @@ function laterEntries<Item>(
   };
   const buildRows = (portion: Portion) => {
     portion.rows = portion.build();
-    for (const row of portion.rows) portionOf.set(row, portion);
     waiting.delete(portion.place);
+    if (portion.isGroup) return;
+    for (const row of portion.rows) portionOf.set(row, portion);
     built.add(portion);
   };
   function* buildPortions(places: Element[]): Steps<void> {
@@ -137,6 +142,10 @@ function laterEntries<Item>(
       observer.unobserve(place);
       buildRows(portion);
       place.replaceWith(...portion.rows);
+      if (portion.isGroup) {
+        places.push(...portion.rows);
+        continue;
+      }
       // Their layout takes longer than building them, and the turn must end in time.
       portion.rows[0]?.getBoundingClientRect();
       yield;
@@ -164,22 +173,27 @@ function laterEntries<Item>(
     root: scroller,
     rootMargin: `${NEAR}px 0px`,
   });
-  const entries: HTMLElement[] = [];
-  for (let start = 0; start < items.length; start += PORTION) {
-    const held = items.slice(start, start + PORTION);
-    const place = document.createElement("div");
-    const portion: Portion = { place, rows: [], build: () => held.map(build) };
-    if (held.some(hasRow)) {
-      buildRows(portion);
-      entries.push(...portion.rows);
-      continue;
+  const entriesOf = (listed: readonly Item[], size: number): HTMLElement[] => {
+    const entries: HTMLElement[] = [];
+    for (let start = 0; start < listed.length; start += size) {
+      const held = listed.slice(start, start + size);
+      const isGroup = held.length > PORTION;
+      const place = document.createElement("div");
+      const buildEntries = () => (isGroup ? entriesOf(held, PORTION) : held.map(build));
+      const portion: Portion = { place, isGroup, rows: [], build: buildEntries };
+      if (held.some(hasRow)) {
+        buildRows(portion);
+        entries.push(...portion.rows);
+        continue;
+      }
+      place.style.height = `${held.length * rowHeight}px`;
+      waiting.set(place, portion);
+      observer.observe(place);
+      entries.push(place);
     }
-    place.style.height = `${held.length * rowHeight}px`;
-    waiting.set(place, portion);
-    observer.observe(place);
-    entries.push(place);
-  }
-  return entries;
+    return entries;
+  };
+  return entriesOf(items, GROUP);
 }
 
 /** Nothing where rows have to stay: those in use, and those that stand side by side. */

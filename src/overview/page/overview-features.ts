@@ -1,7 +1,7 @@
 // What the rest of the main window uses of the overview pages.
 import type { Features, OverviewFeatures } from "../../frame/page/features";
 import { renderArchive, renderArchiveDesign2, renderArchiveDesign4 } from "./archive";
-import { lastEditedNote, quickAccessNotes } from "./dashboard-data";
+import { lastEditedNote, prepareDashboard, quickAccessNotes } from "./dashboard-data";
 import { renderHome } from "./home";
 import { renderHomeDesign2 } from "./home-design2";
 import { renderHomeDesign4 } from "./home-design4";
@@ -13,7 +13,12 @@ import { renderTagsOverview, renderTagsOverviewDesign2 } from "./tags";
 import { renderTrash, renderTrashDesign2, renderTrashDesign4 } from "./trash";
 
 export const overviewViews = {
-  home: { classic: renderHome, design2: renderHomeDesign2, design4: renderHomeDesign4 },
+  home: {
+    classic: renderHome,
+    design2: renderHomeDesign2,
+    design4: renderHomeDesign4,
+    prepare: prepareDashboard,
+  },
   "knowledge-care": {
     classic: renderKnowledgeCare,
     design2: renderKnowledgeCareDesign2,
