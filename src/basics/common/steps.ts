@@ -19,6 +19,8 @@ const KEYS_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 100;
 /** Little is left then of the time until the next one. */
 const LONG_FRAME_MS = 10;
+/** A frame has time for that beside its own work. */
+const SHORT_WORK_MS = 4;
 
 /** Works until the given time and answers whether nothing is left to do. */
 type Advance = (end: number) => boolean;
@@ -91,6 +93,13 @@ export function inTurns<Result>(steps: Steps<Result>, firstTurnMs?: number): Pro
     }
     workInTurns(settle(), () => {}, firstTurnMs);
   });
+}
+
+/** Work that takes long keeps its frame to itself: the promise completes after it. */
+export async function inOwnFrame(work: () => void): Promise<void> {
+  const began = performance.now();
+  work();
+  if (performance.now() - began > SHORT_WORK_MS) await new Promise<void>(afterNextFrame);
 }
 
 /** At least one step; answers the last one. */

@@ -1,5 +1,5 @@
 // What the start pages, the status bar and the quick-access keys read of the open wiki.
-import { afterNextFrame } from "../../basics/common/steps";
+import { inOwnFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
@@ -48,14 +48,9 @@ export function readDashboard(): DashboardData {
   };
 }
 
-/** After a change it takes a frame of its own, while the page before still stands. */
-export async function prepareDashboard(): Promise<void> {
-  const before = lastRead;
-  const { model } = readDashboard();
-  if (lastRead === before) return;
-  void model.allFirst;
-  await new Promise<void>(afterNextFrame);
-}
+/** While the page before still stands. */
+export const prepareDashboard = (): Promise<void> =>
+  inOwnFrame(() => void readDashboard().model.allFirst);
 
 function readModel(config = state.project.config ?? {}): DashboardViewModel {
   const designed = dashboardConfigForDesign(config);

@@ -8,7 +8,7 @@ import { renderHomeDesign4 } from "./home-design4";
 import { countKnowledgeCareIssues } from "./knowledge-care";
 import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
 import { renderKnowledgeCare, renderKnowledgeCareDesign2 } from "./knowledge-care-sections";
-import { renderStatsPage, renderStatsPageDesign2 } from "./stats";
+import { prepareStats, renderStatsPage, renderStatsPageDesign2 } from "./stats";
 import { renderTagsOverview, renderTagsOverviewDesign2 } from "./tags";
 import { renderTrash, renderTrashDesign2, renderTrashDesign4 } from "./trash";
 
@@ -35,7 +35,7 @@ export const overviewViews = {
     design2: () => renderTagsOverviewDesign2(),
   },
   "tags/": { classic: renderTagsOverview, design2: renderTagsOverviewDesign2 },
-  stats: { classic: renderStatsPage, design2: renderStatsPageDesign2 },
+  stats: { classic: renderStatsPage, design2: renderStatsPageDesign2, prepare: prepareStats },
 } satisfies Partial<Features["views"]>;
 
 export const overviewFeatures = {

@@ -1,6 +1,7 @@
 // The statistics of the wiki and how each design shows them. Nothing on the page can be clicked, and
 // archived notes take part in no figure.
 
+import { inOwnFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { collectMainCategories, collectSubCategories } from "../../frame/page/categories";
 import { element } from "../../frame/page/element";
@@ -11,7 +12,7 @@ import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
-import type { NoteNode } from "../../wiki/common/records";
+import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { activeNotes } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel, type TagCount } from "../common/tags-data";
 import { replaceContent } from "./replace-content";
@@ -52,6 +53,8 @@ const SMALLEST_BAR = 4;
 
 /** Kept, so that a page drawn again shows it at once. */
 let words: number | null = null;
+/** Going through ten thousand notes takes time, and often none has changed. */
+let lastRead: { tree: TreeNode[]; model: StatsViewModel } | null = null;
 
 /** Serves every design but the second. */
 export const renderStatsPage = (): Promise<void> =>
@@ -106,8 +109,7 @@ async function drawStats(look: StatsLook): Promise<void> {
   const isCurrent = currentRender();
   setBreadcrumb(t("statsView.title"));
   setActiveNav();
-  const notes = flattenNotes(state.tree);
-  const model = buildStatsViewModel(notes);
+  const model = readStats();
   const wordFigure = element("div", { class: look.figure });
   showWords(wordFigure, look);
   replaceContent(
@@ -210,12 +212,21 @@ function topTags({ topTags: tags }: StatsViewModel, look: StatsLook): HTMLElemen
   );
 }
 
-function buildStatsViewModel(all: NoteNode[]): StatsViewModel {
-  const notes = activeNotes(all);
+/** While the page before still stands. */
+export const prepareStats = (): Promise<void> => inOwnFrame(readStats);
+
+function readStats(): StatsViewModel {
+  const { tree } = state;
+  if (lastRead?.tree !== tree) lastRead = { tree, model: buildStatsViewModel(tree) };
+  return lastRead.model;
+}
+
+function buildStatsViewModel(tree: TreeNode[]): StatsViewModel {
+  const notes = activeNotes(flattenNotes(tree));
   return {
     totalNotes: notes.length,
-    mainCategoryCount: collectMainCategories(state.tree).length,
-    subCategoryCount: collectSubCategories(state.tree).length,
+    mainCategoryCount: collectMainCategories(tree).length,
+    subCategoryCount: collectSubCategories(tree).length,
     categoryCounts: countCategories(notes),
     topTags: buildTagCloudViewModel(notes).tags.slice(0, TOP_TAG_LIMIT),
   };
