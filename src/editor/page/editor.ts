@@ -46,5 +46,5 @@ export {
   showsNoteVersion,
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
-export { rehearseOpening } from "./rehearsal";
+export { endRehearsal, rehearseOpening } from "./rehearsal";
 export { restorePlace, setSyncScrollEnabled } from "./scroll-sync";

@@ -2,6 +2,7 @@
 // the editor brings style sheets and fonts of its own. Without it the first note takes twice as long.
 import { type Steps, workInTurns } from "../../basics/common/steps";
 import { createMarkdownEditor } from "./component/markdown-editor";
+import type { GetNoteIndex } from "./component/wikilink-completion";
 import { openView } from "./current-editor";
 import { settingsFor } from "./editor-settings";
 import { loadPreviewLibraries } from "./preview/lazy-library";
@@ -32,23 +33,34 @@ interface Stage {
   previewPane: HTMLElement;
 }
 
+/** A real note needs the time. */
+let isOver = false;
+
 /** Call it once, when the start page stands. */
-export async function rehearseOpening(buildStage: () => Stage): Promise<void> {
+export async function rehearseOpening(
+  buildStage: () => Stage,
+  getNoteIndex: GetNoteIndex,
+): Promise<void> {
   try {
     if (!openView()) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
-    workInTurns(rehearseCode(), () => {});
+    workInTurns(rehearsePreview(getNoteIndex), () => {});
   } catch (error) {
     console.error("[Vrelka Wiki] Vorschau:", error);
   }
 }
 
-/** The grammar of a language takes up to thirty milliseconds when it is used for the first time. */
-function* rehearseCode(): Steps<void> {
+export function endRehearsal(): void {
+  isOver = true;
+}
+
+function* rehearsePreview(getNoteIndex: GetNoteIndex): Steps<void> {
+  yield* renderInSteps(TEXT, { noteIndex: getNoteIndex() });
+  // The grammar of a language takes up to thirty milliseconds when it is used for the first time.
   for (const language of ["css", "js", "html", "json", "bash", "python", "yaml"]) {
+    if (isOver) return;
     yield* renderInSteps(`\`\`\`${language}\na\n\`\`\``);
   }
-  yield* renderInSteps(TEXT);
 }
 
 function* rehearse(buildStage: () => Stage): Steps<void> {
@@ -57,6 +69,14 @@ function* rehearse(buildStage: () => Stage): Steps<void> {
   stage.style.cssText =
     "position: fixed; width: 1000px; height: 600px; visibility: hidden; contain: strict";
   stage.inert = true;
+  for (const _ of fillStage(stage, buildStage)) {
+    if (isOver) break;
+    yield;
+  }
+  stage.remove();
+}
+
+function* fillStage(stage: HTMLElement, buildStage: () => Stage): Steps<void> {
   const { page, editorPane, previewPane } = buildStage();
   stage.append(page);
   yield;
@@ -65,11 +85,13 @@ function* rehearse(buildStage: () => Stage): Steps<void> {
   void stage.scrollHeight;
   yield;
   const view = createMarkdownEditor({ parent: editorPane, doc: TEXT, settings: settingsFor({}) });
-  view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
-  yield;
-  previewPane.append(yield* renderInSteps(TEXT));
-  void stage.scrollHeight;
-  yield;
-  view.destroy();
-  stage.remove();
+  try {
+    view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
+    yield;
+    previewPane.append(yield* renderInSteps(TEXT));
+    void stage.scrollHeight;
+    yield;
+  } finally {
+    view.destroy();
+  }
 }

@@ -4,6 +4,7 @@ import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   buildNoteAhead,
   editorHasFocus,
+  endRehearsal,
   getEditorGeneration,
   getOpenRelPath,
   isDirty,
@@ -61,6 +62,7 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
 
 /** Builds the page while the one before still stands, so that the frame which shows it is in time. */
 export async function prepareNote(relPath: string): Promise<void> {
+  endRehearsal();
   const node = findNode(state.tree, relPath);
   const page = node?.type === "note" && !continuedPage(relPath) ? createPage(node) : null;
   next = page;
@@ -76,13 +78,13 @@ export async function prepareNote(relPath: string): Promise<void> {
 
 /** So that the first note opens as quickly as the next ones. */
 export function rehearseNotePage(): void {
-  noteIndex();
-  void rehearseOpening(() => {
+  const buildStage = () => {
     const node = { relPath: "", frontmatter: {} };
     const { element: page, editorContainer, previewContainer } = buildNotePage(node, () => {});
     for (const part of page.querySelectorAll("[id]")) part.removeAttribute("id");
     return { page, editorPane: editorContainer, previewPane: previewContainer };
-  });
+  };
+  void rehearseOpening(buildStage, noteIndex);
 }
 
 export async function renderNote(relPath: string): Promise<void> {
