@@ -48,7 +48,10 @@ export function readDashboard(): DashboardData {
   };
 }
 
-/** While the page before still stands. */
+/**
+ * While the page before still stands. Also for the pages from which one goes back to the start: their
+ * status bar names the last edited note anyway.
+ */
 export const prepareDashboard = (): Promise<void> =>
   inOwnFrame(() => void readDashboard().model.allFirst);
 

@@ -15,6 +15,7 @@ import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { activeNotes } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel, type TagCount } from "../common/tags-data";
+import { prepareDashboard } from "./dashboard-data";
 import { replaceContent } from "./replace-content";
 
 /** Classes, and how a part of the page begins. */
@@ -213,7 +214,10 @@ function topTags({ topTags: tags }: StatsViewModel, look: StatsLook): HTMLElemen
 }
 
 /** While the page before still stands. */
-export const prepareStats = (): Promise<void> => inOwnFrame(readStats);
+export async function prepareStats(): Promise<void> {
+  await prepareDashboard();
+  await inOwnFrame(readStats);
+}
 
 function readStats(): StatsViewModel {
   const { tree } = state;
