@@ -78,8 +78,7 @@ export function mountEditor(shownOn: EditorPage, text: EditorText, settings: Edi
   const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
   const readText = () => (view ? textForFile(view.state) : doc);
   beginSession({ relPath, version, readText, reports }, text.autosaveSeconds ?? 0);
-  view =
-    (readOnly ? null : takeEditorAhead(doc, settings)) ?? createEditor(doc, settings, readOnly);
+  view = takeEditorAhead(text, settings) ?? createEditor(doc, settings, readOnly);
   // Attached anew it would be laid out anew.
   if (view.dom.parentElement !== shownOn.editorContainer) shownOn.editorContainer.append(view.dom);
   cursorMoved(cursorPosition(view.state));
@@ -102,14 +101,17 @@ export function dropEditorAhead(): void {
   ahead = null;
 }
 
-function takeEditorAhead(doc: string, settings: EditorSettings): EditorView | null {
-  const names = Object.keys(settings) as (keyof EditorSettings)[];
-  const isSame =
-    ahead?.doc === doc && names.every((name) => ahead?.settings[name] === settings[name]);
-  const built = isSame && ahead ? ahead.view : null;
-  if (built) ahead = null;
+/** One that was built for another text, or with other settings, is of no use any more. */
+function takeEditorAhead(text: EditorText, settings: EditorSettings): EditorView | null {
+  const built = ahead;
+  const isSame = (name: string) =>
+    built?.settings[name as keyof EditorSettings] === settings[name as keyof EditorSettings];
+  if (built?.doc === text.doc && !text.readOnly && Object.keys(settings).every(isSame)) {
+    ahead = null;
+    return built.view;
+  }
   dropEditorAhead();
-  return built;
+  return null;
 }
 
 function createEditor(

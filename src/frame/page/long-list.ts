@@ -7,6 +7,8 @@ import { type Steps, workInTurns } from "../../basics/common/steps";
 /** A list up to this length is built whole. */
 export const FIRST_PORTION = 16;
 const PORTION = 16;
+/** Where somebody has scrolled far, those above the visible ones are not worth the time. */
+const MOST_AT_ONCE = 64;
 /** A thousand blocks would cost a frame too, so far ones stand for many portions. */
 const GROUP = 32 * PORTION;
 /** Entries without rows are smaller. */
@@ -52,7 +54,8 @@ export function fillLongList<Item>(
   list.append(row);
   const { top, height: rowHeight } = row.getBoundingClientRect();
   const room = scroller.getBoundingClientRect().bottom - top;
-  const seen = rowHeight > 0 ? Math.max(0, Math.ceil(room / rowHeight)) : FIRST_PORTION;
+  const fitting = rowHeight > 0 ? Math.ceil(room / rowHeight) : FIRST_PORTION;
+  const seen = Math.min(Math.max(fitting, 0), MOST_AT_ONCE);
   list.append(...others.slice(0, seen).map(build));
   list.append(...laterEntries(others.slice(seen), build, { scroller, rowHeight }));
 }

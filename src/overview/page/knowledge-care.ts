@@ -1,7 +1,7 @@
 // Knowledge care, as far as the designs share it: searches the wiki for what it lists, waits for the
 // result and shows it.
 
-import { inTurns } from "../../basics/common/steps";
+import { afterNextFrame, inTurns } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
@@ -37,6 +37,7 @@ async function showFound(look: CareLook, isCurrent: () => boolean): Promise<void
       // The page comes first.
       inTurns(searchNotesWithoutTags(), 0),
     ]);
+    await new Promise<void>(afterNextFrame);
     if (isCurrent()) look.showResult({ ...found, notesWithoutTags });
   } catch (error) {
     if (!isCurrent()) return;

@@ -32,8 +32,14 @@ export function replaceContent(page: HTMLElement, fill = () => {}): void {
   const filters = isSamePage ? typedFilters() : [];
   drawnHash = renderedHash;
   drawnPage = page;
+  if (isSamePage) {
+    // It stays where it was scrolled to, so that lists build the rows that show there.
+    const { scrollTop, clientHeight } = els.contentScroll;
+    page.style.minHeight = `${scrollTop + clientHeight}px`;
+  }
   els.contentScroll.replaceChildren(page);
   fill();
+  page.style.minHeight = "";
   for (const filter of filters) typeAgain(filter);
   for (const [id, offset] of unreached) {
     const list = document.getElementById(id);

@@ -1,5 +1,6 @@
 // The settings window: a dialog over the page with its sections as tabs. It has no button to save:
 // every control saves as soon as it changes, and the page follows at once.
+import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
@@ -29,6 +30,8 @@ export async function showSettingsWindow(context: SettingsContext): Promise<void
   closeActiveSettingsWindow?.({ immediate: true, restoreFocus: false });
   const [config, sections] = await Promise.all([loadConfig(), availableSections()]);
   if (config) adoptConfig(config);
+  // The frame that shows the window has enough to lay out.
+  await new Promise<void>(afterNextFrame);
   if (generation === settingsWindowOpenGeneration) openWindow(context, config, sections);
 }
 
