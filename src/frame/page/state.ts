@@ -89,7 +89,6 @@ const ELEMENT_IDS = [
   "d2TitlebarSearchSlot",
   "titlebarSyncStatus",
   "titlebarSyncDot",
-  "titlebarSyncText",
   "titlebarActionsSlot",
   "titlebarLangBtn",
   "titlebarLangCode",

@@ -11,6 +11,8 @@ const PORTION_SIZE = 8;
 /** In heights of the visible part: rows appear and go before anyone could notice. */
 const BUILD_WITHIN = 0.5;
 const KEEP_WITHIN = 1.5;
+/** Portions: each takes a millisecond or two. */
+const DROPPED_AT_ONCE = 4;
 /** What the user has just asked for comes first. */
 const QUIET_MS = 1000;
 
@@ -69,9 +71,12 @@ function* updateNearby(): Steps<void> {
     const isWaiting = ({ portion, screens }: Measured) =>
       screens <= BUILD_WITHIN && portion.rows.length === 0;
     const next = measured.find(isWaiting);
-    for (const { portion, screens } of measured) if (screens > KEEP_WITHIN) dropRows(portion);
-    if (!next) return;
-    buildRows(next.portion);
+    const isFar = ({ portion, screens }: Measured) =>
+      screens > KEEP_WITHIN && portion.rows.length > 0 && !isUsed(portion);
+    const far = measured.filter(isFar).slice(0, DROPPED_AT_ONCE);
+    for (const { portion } of far) dropRows(portion);
+    if (next) buildRows(next.portion);
+    else if (far.length === 0) return;
     yield;
   }
 }
@@ -154,10 +159,13 @@ function buildRows(portion: Portion): void {
   portion.place.replaceWith(...portion.rows);
 }
 
-/** A row that has the focus or is dragged must stay. */
+/** Its rows must stay. */
+const isUsed = ({ rows }: Portion): boolean =>
+  rows.some((row) => row.matches(":focus-within, .dragging"));
+
 function dropRows(portion: Portion): void {
   const [first, ...others] = portion.rows;
-  if (!first || portion.rows.some((row) => row.matches(":focus-within, .dragging"))) return;
+  if (!first) return;
   // A category may have been opened or closed since.
   portion.place = createPlace(portion.nodes);
   first.replaceWith(portion.place);

@@ -66,7 +66,6 @@ export function updateTitlebarSync(): void {
   const { className, text } = titlebarAppearance(lastSyncRuntimeStatus);
   const hint = t("app.sync.openSettings");
   replaceClass(els.titlebarSyncDot, DOT_CLASSES, className);
-  els.titlebarSyncText.textContent = "WEBDAV";
   els.titlebarSyncStatus.title = `${text} — ${hint}`;
   const label = t("app.sync.statusAria", { title: text, hint });
   els.titlebarSyncStatus.setAttribute("aria-label", label);
