@@ -1,4 +1,5 @@
 // Selection mode: ticking notes in every list of the page, and the bar that acts on them.
+import { afterNextFrame } from "../../basics/common/steps";
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
 import { activeUiDesign } from "../../frame/page/routes/render";
@@ -70,5 +71,5 @@ function showSelection(): void {
     renderD4NotesColumn(d4ActiveFolderRelPath);
   }
   // Not in the same frame as the tree.
-  requestAnimationFrame(() => setTimeout(() => void renderCurrentRouteAfterDataChange()));
+  afterNextFrame(() => void renderCurrentRouteAfterDataChange());
 }

@@ -57,6 +57,8 @@ interface CategoryBarEntry {
 
 const SHOWN_CATEGORIES = 5;
 
+let counted: { tree: TreeNode[]; bars: readonly CategoryBarEntry[] } = { tree: [], bars: [] };
+
 export async function renderHomeDesign4(): Promise<void> {
   const isCurrent = currentRender();
   setBreadcrumb(t("home.breadcrumb"));
@@ -335,8 +337,14 @@ function buildQuickItem(note: NoteNode): HTMLElement {
   return item;
 }
 
+/** The page is often drawn again while the tree is the same. */
+function categoryBars(tree: TreeNode[]): readonly CategoryBarEntry[] {
+  if (counted.tree !== tree) counted = { tree, bars: countCategories(tree) };
+  return counted.bars;
+}
+
 /** Notes beside subcategories count in no bar. The fullest categories come first. */
-function categoryBars(tree: TreeNode[]): CategoryBarEntry[] {
+function countCategories(tree: TreeNode[]): CategoryBarEntry[] {
   return tree
     .filter(isFolder)
     .flatMap((main) => {
