@@ -54,11 +54,19 @@ export interface EditorText {
   autosaveSeconds?: number;
 }
 
+interface EditorAhead {
+  view: EditorView;
+  doc: string;
+  settings: EditorSettings;
+  /** By them it has marked its links. */
+  notes: ReturnType<GetNoteIndex> | undefined;
+}
+
 const TYPING_PAUSE_MS = 180;
 
 let view: EditorView | null = null;
 /** Built out of sight for the text that is mounted next. */
-let ahead: { doc: string; settings: EditorSettings; view: EditorView } | null = null;
+let ahead: EditorAhead | null = null;
 let page: EditorPage | null = null;
 /** Ends what the editor has attached to its page. */
 let leavePage = () => {};
@@ -92,7 +100,8 @@ export function buildEditorAhead(
   settings: EditorSettings,
 ): void {
   dropEditorAhead();
-  ahead = { doc, settings, view: createEditor(doc, settings, false, getNoteIndex) };
+  const built = createEditor(doc, settings, false, getNoteIndex);
+  ahead = { view: built, doc, settings, notes: getNoteIndex?.() };
   editorContainer.append(ahead.view.dom);
 }
 
@@ -106,7 +115,8 @@ function takeEditorAhead(text: EditorText, settings: EditorSettings): EditorView
   const built = ahead;
   const isSame = (name: string) =>
     built?.settings[name as keyof EditorSettings] === settings[name as keyof EditorSettings];
-  if (built?.doc === text.doc && !text.readOnly && Object.keys(settings).every(isSame)) {
+  const isCurrent = built?.doc === text.doc && built.notes === page?.getNoteIndex?.();
+  if (built && isCurrent && !text.readOnly && Object.keys(settings).every(isSame)) {
     ahead = null;
     return built.view;
   }

@@ -35,6 +35,7 @@ export {
 } from "./note-session";
 export {
   buildNoteAhead,
+  forgetNoteAhead,
   type OpenedNote,
   type OpenNoteOptions,
   type OpenTextOptions,

@@ -17,6 +17,11 @@ export interface PreviewPlace {
   projectPath: string | null;
 }
 
+interface Begun {
+  of: unknown[];
+  content: Steps<HTMLElement> | null;
+}
+
 export interface PreviewSource extends PreviewPlace {
   readText: () => string;
   onRendered: (pane: HTMLElement, text: string) => void;
@@ -37,8 +42,8 @@ let outdated = false;
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
 let waiting: (() => void)[] = [];
-/** For a note that is about to be opened. */
-let begun: { of: unknown[]; content: Steps<HTMLElement> } | null = null;
+/** For a note that is about to be opened; without content until that is drawn. */
+let begun: Begun | null = null;
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -80,9 +85,11 @@ export function* beginPreview(
   if (!text.trim() || !isShown(pane)) return;
   const noteIndex = place.getNoteIndex?.() ?? [];
   const projectPath = place.projectPath ?? null;
+  // What ends a preparation meanwhile, such as a library that arrives, ends this one only.
+  const own: Begun = { of: [text, noteIndex, projectPath], content: null };
+  begun = own;
   const steps = renderInSteps(text, { noteIndex, projectPath });
-  const content = text.length <= SHORT_TEXT ? done(yield* steps) : begin(steps, LONG_TEXT_AHEAD_MS);
-  begun = { of: [text, noteIndex, projectPath], content };
+  own.content = text.length <= SHORT_TEXT ? done(yield* steps) : begin(steps, LONG_TEXT_AHEAD_MS);
 }
 
 /** There is nothing left to do. */
@@ -162,7 +169,7 @@ function drawOutdated(): void {
 
 function patience(pane: HTMLElement, text: string): number | undefined {
   if (pane.firstChild) return undefined;
-  if (!begun) return firstPatience(text);
+  if (!begun?.content) return firstPatience(text);
   // The frame that shows a long note has enough to do with its editor.
   return text.length <= SHORT_TEXT ? undefined : 0;
 }
@@ -197,7 +204,7 @@ function contentOf(
   const ahead = begun;
   begun = null;
   const isSame = [text, noteIndex, projectPath].every((part, place) => part === ahead?.of[place]);
-  return ahead && isSame ? ahead.content : renderInSteps(text, { noteIndex, projectPath });
+  return ahead?.content && isSame ? ahead.content : renderInSteps(text, { noteIndex, projectPath });
 }
 
 function endDrawing(): void {

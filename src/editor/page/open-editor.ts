@@ -74,10 +74,14 @@ export async function readNoteAhead(
   }
   // By then the file may have changed.
   setTimeout(() => {
-    if (readAhead !== ahead) return;
-    readAhead = null;
-    dropEditorAhead();
+    if (!readAhead || readAhead === ahead) forgetNoteAhead();
   });
+}
+
+/** What was read or built for the next page is outdated, or will not be shown. */
+export function forgetNoteAhead(): void {
+  readAhead = null;
+  dropEditorAhead();
 }
 
 /** The preview and the editor of a note that is about to be opened on this page. */

@@ -1,6 +1,6 @@
 // How a text is shown while somebody works on it: editor, preview or both, and focus mode, which hides
 // everything around it.
-import { focusEditor, getOpenRelPath } from "../../editor/page/editor";
+import { focusEditor, getOpenRelPath, setSyncScrollEnabled } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
 import { setProjectSetting } from "./filesystem";
@@ -68,6 +68,7 @@ export function applyViewMode(): void {
   }
   const syncScroll = document.getElementById("btnSyncScroll");
   if (syncScroll) {
+    setSyncScrollEnabled(syncScroll.classList.contains("active"));
     setDisabled(syncScroll, mode !== "split");
     syncScroll.title = t(mode === "split" ? "app.ed.syncScroll" : "app.ed.syncScrollOnly");
   }

@@ -174,7 +174,6 @@ export function createTextFigures({ withReadTime }: { withReadTime: boolean }): 
 function wireSyncScroll(button: HTMLElement, onChoice: (enabled: boolean) => void): void {
   let enabled = wikiSetting("syncScrollEnabled");
   const show = () => {
-    setSyncScrollEnabled(enabled);
     button.classList.toggle("active", enabled);
     button.setAttribute("aria-pressed", String(enabled));
   };
@@ -182,6 +181,7 @@ function wireSyncScroll(button: HTMLElement, onChoice: (enabled: boolean) => voi
   button.addEventListener("click", () => {
     enabled = !enabled;
     show();
+    setSyncScrollEnabled(enabled);
     onChoice(enabled);
   });
 }

@@ -5,6 +5,7 @@ import {
   buildNoteAhead,
   editorHasFocus,
   endRehearsal,
+  forgetNoteAhead,
   getEditorGeneration,
   getOpenRelPath,
   isDirty,
@@ -20,7 +21,7 @@ import {
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { features } from "../../frame/page/features";
-import { findNode, readNote } from "../../frame/page/filesystem";
+import { findNode, readNote, textsRevision } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
@@ -39,6 +40,7 @@ import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
 import "./print";
 import { showTablePicker } from "./table-picker";
+import { closeTagSuggestions } from "./tag-suggestions";
 import { saveTextElsewhere } from "./unsaved-text";
 
 interface ShownPage extends NotePage {
@@ -49,7 +51,7 @@ interface ShownPage extends NotePage {
 /** Stays on screen while the same note is drawn again, with everything that is typed or open. */
 let shown: ShownPage | null = null;
 /** Built ahead, and not on screen yet. */
-let next: ShownPage | null = null;
+let next: { page: ShownPage | null; revision: number } | null = null;
 
 document.addEventListener("vrelka-wiki:language-changed", () => {
   next = null;
@@ -65,15 +67,24 @@ export async function prepareNote(relPath: string): Promise<void> {
   endRehearsal();
   const node = findNode(state.tree, relPath);
   const page = node?.type === "note" && !continuedPage(relPath) ? createPage(node) : null;
-  next = page;
+  const prepared = { page, revision: textsRevision() };
+  next = prepared;
   await readNoteAhead(relPath, async (note) => {
     if (page) await inTurns(buildNoteAhead(note, writingPageOf(page)));
     await new Promise<void>(afterNextFrame);
   });
   // By then it is shown, unless the user has stayed.
   setTimeout(() => {
-    if (next === page) next = null;
+    if (next === prepared) next = null;
   });
+}
+
+function takePreparedPage(relPath: string): ShownPage | null {
+  const prepared = next;
+  next = null;
+  // A sync or another program may have written into the note since it was read.
+  if (prepared && prepared.revision !== textsRevision()) forgetNoteAhead();
+  return prepared?.page?.note.relPath === relPath ? prepared.page : null;
 }
 
 /** So that the first note opens as quickly as the next ones. */
@@ -96,9 +107,8 @@ export async function renderNote(relPath: string): Promise<void> {
   }
   const wasOpen = getOpenRelPath() === relPath;
   const hadFocus = wasOpen && editorHasFocus();
-  const built = next?.note.relPath === relPath ? next : null;
-  next = null;
-  const page = continuedPage(relPath) ?? built ?? createPage(node);
+  const prepared = takePreparedPage(relPath);
+  const page = continuedPage(relPath) ?? prepared ?? createPage(node);
   // The note is read meanwhile, so that its text stands in the first frame.
   const opening = page.drawn ? null : openNote(page, isCurrent);
   setActiveNav(relPath);
@@ -162,6 +172,7 @@ function createPage({ relPath, frontmatter }: NoteNode): ShownPage {
 }
 
 function showPage(page: ShownPage): void {
+  closeTagSuggestions();
   els.contentScroll.replaceChildren(page.element);
   applyEditorToolbarPlacement(activeUiDesign());
   features.plugins.updateEditorPluginToolbar();

@@ -9,22 +9,26 @@ import { t } from "../../i18n/page/i18n";
 import { completeTag, countTags, suggestTags } from "../common/tags";
 
 const MOST_SUGGESTIONS = 8;
+const LIST_ID = "tagSuggestList";
 
 export interface TagSuggestions {
   /** Answers true when the key belonged to the open list. */
   handleKey(event: KeyboardEvent): boolean;
 }
 
+/** Those of a page that goes. */
+export function closeTagSuggestions(): void {
+  document.getElementById(LIST_ID)?.remove();
+}
+
 export function attachTagSuggestions(input: HTMLInputElement): TagSuggestions {
-  document.getElementById("tagSuggestList")?.remove();
   const list = element("div", {
-    id: "tagSuggestList",
+    id: LIST_ID,
     class: "tag-suggest",
     role: "listbox",
     "aria-label": t("editor.tagSuggestAria"),
     hidden: true,
   });
-  document.body.append(list);
   input.setAttribute("role", "combobox");
   input.setAttribute("aria-autocomplete", "list");
   input.setAttribute("aria-expanded", "false");
@@ -72,6 +76,10 @@ export function attachTagSuggestions(input: HTMLInputElement): TagSuggestions {
     });
     list.setAttribute("aria-label", t("editor.tagSuggestAria"));
     list.replaceChildren(...options);
+    if (!list.isConnected) {
+      closeTagSuggestions();
+      document.body.append(list);
+    }
     const { left, bottom, width } = input.getBoundingClientRect();
     list.style.left = `${Math.round(left)}px`;
     list.style.top = `${Math.round(bottom + 2)}px`;
