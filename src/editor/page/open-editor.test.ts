@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { EditorView } from "@codemirror/view";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { finish } from "../../basics/common/steps";
 import type { NoteRecord } from "../../wiki/common/records";
 import { openView } from "./current-editor";
 import {
+  buildNoteAhead,
   closeEditor,
   connectEditor,
   getEditorContent,
@@ -111,6 +113,34 @@ describe("opening", () => {
     await open("a.md");
     expect(getEditorContent()).toBe("neu");
     expect(isDirty()).toBe(false);
+  });
+
+  it("shows the editor that was built ahead, unless its links have changed since", async () => {
+    store("a.md", "[[Neu]]");
+    let notes = [{ title: "Alt", relPath: "alt.md" }];
+    const prepare = async () => {
+      document.body.innerHTML = `<div></div><div></div>`;
+      const [editorContainer, previewContainer] = document.body.children as unknown as [
+        HTMLElement,
+        HTMLElement,
+      ];
+      const page = { editorContainer, previewContainer, getNoteIndex: () => notes };
+      await readNoteAhead("a.md", async (note) => finish(buildNoteAhead(note, page)));
+      return { page, built: editorContainer.firstElementChild };
+    };
+    const first = await prepare();
+    await openNoteInEditor({ relPath: "a.md", ...first.page });
+    expect(openView()?.dom).toBe(first.built);
+    type("Text ");
+    await saveNow();
+    expect(files.get("a.md")?.body).toBe("Text [[Neu]]");
+
+    closeEditor();
+    const second = await prepare();
+    notes = [...notes, { title: "Neu", relPath: "neu.md" }];
+    await openNoteInEditor({ relPath: "a.md", ...second.page });
+    expect(document.querySelectorAll(".cm-editor")).toHaveLength(1);
+    expect(document.querySelector(".cm-wikilink-missing")).toBeNull();
   });
 
   it("opens what was read ahead in the same turn, but nothing that may have changed since", async () => {
