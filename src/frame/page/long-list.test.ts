@@ -19,6 +19,7 @@ it("builds the rows that show, and others where the list is scrolled to", async 
     },
   );
   const scroller = document.body.appendChild(document.createElement("div"));
+  const list = scroller.appendChild(document.createElement("div"));
   let scrolled = 0;
   const heightOf = (entry: Element) =>
     entry.localName === "p" ? ROW : Number.parseFloat((entry as HTMLElement).style.height);
@@ -32,9 +33,9 @@ it("builds the rows that show, and others where the list is scrolled to", async 
   };
   const items = Array.from({ length: 5000 }, (_, index) => String(index));
   const build = (text: string) => Object.assign(document.createElement("p"), { textContent: text });
-  fillLongList(scroller, items, build, scroller);
-  const rows = () => Array.from(scroller.querySelectorAll("p"), ({ textContent }) => textContent);
-  const height = () => [...scroller.children].reduce((sum, entry) => sum + heightOf(entry), 0);
+  fillLongList(list, items, build, scroller);
+  const rows = () => Array.from(list.querySelectorAll("p"), ({ textContent }) => textContent);
+  const height = () => [...list.children].reduce((sum, entry) => sum + heightOf(entry), 0);
   expect(rows().length).toBeLessThan(20);
   expect(height()).toBe(5000 * ROW);
 

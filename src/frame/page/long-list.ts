@@ -53,7 +53,9 @@ export function fillLongList<Item>(
   const row = build(first);
   list.append(row);
   const { top, height: rowHeight } = row.getBoundingClientRect();
-  const room = scroller.getBoundingClientRect().bottom - top;
+  // A list that scrolls by itself is no higher yet than its rows.
+  const bottom = list === scroller ? innerHeight : scroller.getBoundingClientRect().bottom;
+  const room = bottom - top;
   const fitting = rowHeight > 0 ? Math.ceil(room / rowHeight) : FIRST_PORTION;
   const seen = Math.min(Math.max(fitting, 0), MOST_AT_ONCE);
   list.append(...others.slice(0, seen).map(build));
@@ -144,13 +146,16 @@ function laterEntries<Item>(
       if (!portion || distanceOf(place.getBoundingClientRect()) > NEAR) continue;
       observer.unobserve(place);
       buildRows(portion);
-      place.replaceWith(...portion.rows);
+      place.before(...portion.rows);
       if (portion.isGroup) {
+        place.remove();
         places.push(...portion.rows);
         continue;
       }
-      // Their layout takes longer than building them, and the turn must end in time.
+      // Their layout takes longer than building them, and the turn must end in time. The place goes after
+      // it: a list that is shorter for a moment would scroll back.
       portion.rows[0]?.getBoundingClientRect();
+      place.remove();
       yield;
     }
     const far = [...built].map(placeOfRows).filter((area) => area && distanceOf(area) > FAR);

@@ -29,8 +29,16 @@ export function coverPage(overlay: HTMLElement, aboveLock: boolean): void {
   if (aboveLock) observer.observe(overlay, { attributeFilter: ["inert"] });
   passPressesToCoveredTitlebar();
   if (isPageLocked()) updateBackground();
-  // The dialog comes first, and has the focus by then: to mark the page takes as long as to draw it.
-  else afterNextFrame(updateBackground);
+  else {
+    // The dialog comes first: to mark the page takes as long as to draw it.
+    document.addEventListener("beforeinput", refuseBelow, true);
+    afterNextFrame(updateBackground);
+  }
+}
+
+/** The dialog gets the focus a moment later, and what is typed until then would go into the note. */
+function refuseBelow(event: Event): void {
+  if (!(event.target as Element).closest('[aria-modal="true"]')) event.preventDefault();
 }
 
 export function uncoverPage(overlay: HTMLElement): void {
@@ -45,6 +53,7 @@ export function whenPageUnlocked(callback: () => void): void {
 }
 
 function updateBackground(): void {
+  document.removeEventListener("beforeinput", refuseBelow, true);
   for (const overlay of covers.keys()) if (!overlay.isConnected) covers.delete(overlay);
   if (isPageLocked()) {
     freeWhatStandsAboveTheLock();

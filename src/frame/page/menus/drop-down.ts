@@ -70,8 +70,9 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     "aria-label": nameOf(field),
   });
   const focus = (option: HTMLOptionElement, how?: FocusOptions) => {
-    const isThere = (other: HTMLOptionElement) => other === option || entries.has(other);
-    if (isLong && !entries.has(option)) redrawLongList(list, options, entryOf, isThere);
+    const isShown = (one: HTMLOptionElement) => entries.get(one)?.isConnected === true;
+    const isThere = (other: HTMLOptionElement) => other === option || isShown(other);
+    if (isLong && !isShown(option)) redrawLongList(list, options, entryOf, isThere);
     entryOf(option).focus(how);
   };
   if (!isLong) list.append(...options.map(entryOf));
