@@ -33,6 +33,9 @@ interface Stage {
   previewPane: HTMLElement;
 }
 
+/** Whoever searches at once needs the time more. */
+const LATER_MS = 1500;
+
 /** A real note needs the time. */
 let isOver = false;
 
@@ -44,7 +47,8 @@ export async function rehearseOpening(
   try {
     if (!openView()) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
-    workInTurns(rehearsePreview(getNoteIndex), () => {});
+    workInTurns(renderInSteps(TEXT), () => {});
+    setTimeout(() => workInTurns(rehearseLanguages(getNoteIndex), () => {}, 0), LATER_MS);
   } catch (error) {
     console.error("[Vrelka Wiki] Vorschau:", error);
   }
@@ -54,8 +58,8 @@ export function endRehearsal(): void {
   isOver = true;
 }
 
-function* rehearsePreview(getNoteIndex: GetNoteIndex): Steps<void> {
-  yield* renderInSteps(TEXT, { noteIndex: getNoteIndex() });
+function* rehearseLanguages(getNoteIndex: GetNoteIndex): Steps<void> {
+  if (!isOver) yield* renderInSteps("[[d]]", { noteIndex: getNoteIndex() });
   // The grammar of a language takes up to thirty milliseconds when it is used for the first time.
   for (const language of ["css", "js", "html", "json", "bash", "python", "yaml"]) {
     if (isOver) return;
