@@ -31,6 +31,7 @@ export interface PreviewSource extends PreviewPlace {
 const SEARCH_PAUSE_MS = 200;
 /** An empty pane beside a text that is there already would be seen. */
 const FIRST_DRAWING_MS = 30;
+/** So long the beginning of a long text is drawn before its page is shown. */
 const LONG_TEXT_AHEAD_MS = 20;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;

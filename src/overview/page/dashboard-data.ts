@@ -41,10 +41,7 @@ export function readDashboard(): DashboardData {
     topicCount: state.tree.filter(({ type }) => type === "folder").length,
     tipContext: {
       noteCount: model.notes.length,
-      // Only a tip wants to know it.
-      get tagCount() {
-        return model.stats.tagCount;
-      },
+      tagCount: model.stats.tagCount,
       customTemplateCount: Array.isArray(customTemplates) ? customTemplates.length : 0,
       backupConfigured: Boolean(backupPath),
     },

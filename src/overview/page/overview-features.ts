@@ -42,7 +42,11 @@ export const overviewViews = {
     design2: () => renderTagsOverviewDesign2(),
     prepare: prepareDashboard,
   },
-  "tags/": { classic: renderTagsOverview, design2: renderTagsOverviewDesign2 },
+  "tags/": {
+    classic: renderTagsOverview,
+    design2: renderTagsOverviewDesign2,
+    prepare: prepareDashboard,
+  },
   stats: { classic: renderStatsPage, design2: renderStatsPageDesign2, prepare: prepareStats },
 } satisfies Partial<Features["views"]>;
 
