@@ -3,6 +3,7 @@
 import type { FileStat, WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainFailure } from "./connection-test";
+import { listRemoteFolder } from "./remote-listing";
 import type { ManifestEntry } from "./sync-manifest";
 
 /** A file is read whole into memory. */
@@ -39,10 +40,10 @@ export async function listRemoteFiles(client: WebDAVClient, top = "/"): Promise<
   const folders = [top];
   let deep = true;
   for (const folder of folders) {
-    const entries = await listFolder(client, folder, deep).catch((error) => {
+    const entries = await listRemoteFolder(client, folder, deep).catch((error) => {
       if (!deep || ![400, 403, 501].includes(statusOf(error) ?? 0)) throw explainFailure(error);
       deep = false;
-      return listFolder(client, folder, deep).catch((refusal) => {
+      return listRemoteFolder(client, folder, deep).catch((refusal) => {
         throw explainFailure(refusal);
       });
     });
@@ -207,14 +208,6 @@ export function statusOf(error: unknown): number | undefined {
     cause?: unknown;
   };
   return status ?? response?.status ?? (cause ? statusOf(cause) : undefined);
-}
-
-async function listFolder(
-  client: WebDAVClient,
-  folder: string,
-  deep: boolean,
-): Promise<FileStat[]> {
-  return (await client.getDirectoryContents(folder, { deep })) as FileStat[];
 }
 
 function stateOf({ etag, size, lastmod, type }: FileStat): RemoteState {

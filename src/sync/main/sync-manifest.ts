@@ -82,7 +82,7 @@ export function recordProgress(
 /** Only what continues this very manifest counts: the wiki may be another one by now. */
 function readProgress(projectPath: string, manifest: string): [string, ManifestEntry | null][] {
   const [first = "", ...lines] = readText(progressPath(projectPath)).split("\n");
-  if (!manifest || first !== JSON.stringify(digestOf(manifest))) return [];
+  if (!manifest || !first || first !== JSON.stringify(digestOf(manifest))) return [];
   const finished: [string, ManifestEntry | null][] = [];
   for (const line of lines) {
     try {

@@ -6,6 +6,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 
 const LONGEST_ADDRESS = 2048;
 const LONGEST_SILENCE = 120_000;
+const basePaths = new WeakMap<WebDAVClient, string>();
 
 /** Answers the trimmed address, or raises what is wrong with it. */
 export function validateWebDavUrl(url: unknown): string {
@@ -35,7 +36,14 @@ export function createSecureWebDavClient(
 ): WebDAVClient {
   const address = validateWebDavUrl(url);
   const httpsAgent = createAgent({ rejectUnauthorized: allowSelfSigned !== true });
-  return createClient(address, { username, password, httpsAgent });
+  const client = createClient(address, { username, password, httpsAgent });
+  basePaths.set(client, new URL(address).pathname);
+  return client;
+}
+
+/** The server's listings name every file with it. */
+export function basePathOf(client: WebDAVClient): string {
+  return decodeURIComponent(basePaths.get(client) ?? "/");
 }
 
 /** Uses one connection for many requests, and gives up on a server that has fallen silent. */
