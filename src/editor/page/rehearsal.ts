@@ -1,6 +1,6 @@
 // Opens a text out of sight before the first note does: the engine compiles code when it first runs, and
 // the editor brings style sheets and fonts of its own. Without it the first note takes twice as long.
-import { type Steps, workInTurns } from "../../basics/common/steps";
+import { afterNextFrame, type Steps, workInTurns } from "../../basics/common/steps";
 import { createMarkdownEditor } from "./component/markdown-editor";
 import type { GetNoteIndex } from "./component/wikilink-completion";
 import { openView } from "./current-editor";
@@ -36,6 +36,9 @@ interface Stage {
 /** Whoever searches at once needs the time more. */
 const LATER_MS = 1500;
 
+/** So many take one frame. */
+const FONTS_AT_ONCE = 8;
+
 /** A real note needs the time. */
 let isOver = false;
 
@@ -48,7 +51,10 @@ export async function rehearseOpening(
     if (!openView()) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
     workInTurns(renderInSteps(TEXT), () => {});
-    setTimeout(() => workInTurns(rehearseLanguages(getNoteIndex), () => {}, 0), LATER_MS);
+    setTimeout(() => {
+      workInTurns(rehearseLanguages(getNoteIndex), () => {}, 0);
+      void loadFonts();
+    }, LATER_MS);
   } catch (error) {
     console.error("[Vrelka Wiki] Vorschau:", error);
   }
@@ -56,6 +62,18 @@ export async function rehearseOpening(
 
 export function endRehearsal(): void {
   isOver = true;
+}
+
+/**
+ * The engine lays out the whole page anew for a font that arrives: the more categories are open, the
+ * longer the first note with a bold word in code or with a formula would stop the window.
+ */
+async function loadFonts(): Promise<void> {
+  const fonts = [...document.fonts].filter(({ status }) => status !== "loaded");
+  while (fonts.length > 0) {
+    await Promise.allSettled(fonts.splice(0, FONTS_AT_ONCE).map((font) => font.load()));
+    await new Promise<void>(afterNextFrame);
+  }
 }
 
 function* rehearseLanguages(getNoteIndex: GetNoteIndex): Steps<void> {
