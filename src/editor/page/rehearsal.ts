@@ -37,7 +37,7 @@ interface Stage {
 const LATER_MS = 1500;
 
 /** So many take one frame. */
-const FONTS_AT_ONCE = 8;
+const FONTS_AT_ONCE = 4;
 
 /** A real note needs the time. */
 let isOver = false;
@@ -52,8 +52,7 @@ export async function rehearseOpening(
     await loadPreviewLibraries();
     workInTurns(renderInSteps(TEXT), () => {});
     setTimeout(() => {
-      workInTurns(rehearseLanguages(getNoteIndex), () => {}, 0);
-      void loadFonts();
+      workInTurns(rehearseLanguages(getNoteIndex), () => void loadFonts(), 0);
     }, LATER_MS);
   } catch (error) {
     console.error("[Vrelka Wiki] Vorschau:", error);
