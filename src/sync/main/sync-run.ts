@@ -78,9 +78,10 @@ export async function performSyncAll(
   const known = stored.target && stored.target !== target ? new Map() : stored.entries;
   const server = await listServer(client, projectPath);
   const wiki = await scanWiki(projectPath);
+  const nextTurn = takeTurns();
   const files = matchSides(wiki.files, server.files, known);
+  await nextTurn();
   refuseMassDeletion(files, missingFiles);
-
   const { clashes, others } = findClashes(files);
   const result: SyncResult = {
     success: true,
@@ -94,12 +95,13 @@ export async function performSyncAll(
       ...clashes.map(({ file, folder }) => describeClash(file, folder)),
     ],
   };
+  await nextTurn();
   const manifest = new Map(files.flatMap(({ key, entry }) => (entry ? [[key, entry]] : [])));
+  let isRecorded = stored.target === target && stored.entries.size === manifest.size;
   const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files);
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
-  const nextTurn = takeTurns();
   try {
     for (const [done, file] of others.entries()) {
       await nextTurn();
@@ -109,7 +111,10 @@ export async function performSyncAll(
         result.conflicts.push(outcome.conflict);
         continue;
       }
-      if (!isDeepStrictEqual(outcome.entry, file.entry)) record(file.key, outcome.entry);
+      if (!isDeepStrictEqual(outcome.entry, file.entry)) {
+        record(file.key, outcome.entry);
+        isRecorded = false;
+      }
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
   } catch (error) {
@@ -120,7 +125,7 @@ export async function performSyncAll(
     }
     throw error;
   }
-  saveManifest(projectPath, manifest, target);
+  if (!isRecorded) saveManifest(projectPath, manifest, target);
   forgetSent(projectPath);
   await describeDifferences(client, projectPath, result.conflicts);
   return result;

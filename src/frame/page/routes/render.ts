@@ -13,7 +13,7 @@ import { setGlobalStatusRoute } from "../status-bar";
 import { rememberPlace } from "./left-places";
 import { currentSlug, renderedHash, slugFromHash } from "./route";
 
-const LONGEST_PREPARATION_MS = 200;
+const LONGEST_PREPARATION_MS = 300;
 
 /** Counts the drawings. */
 export let renderSequence = 0;
