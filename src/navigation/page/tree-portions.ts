@@ -2,6 +2,7 @@
 // portions, and only those near the visible part of the sidebar have rows; for each other portion
 // stands one empty list item of the same height.
 import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
+import { watchSize } from "../../editor/page/component/resize";
 import { els, state } from "../../frame/page/state";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
@@ -90,7 +91,8 @@ interface Measured {
 /** All are measured before the first one changes, so that the page is laid out only once. */
 function measurePortions(): Measured[] {
   const scroller = els.navTree.parentElement;
-  if (!scroller) return [];
+  // Where nothing is laid out, every row would seem to be in sight. Documents of tests have no layout.
+  if (!scroller || scroller.checkVisibility?.() === false) return [];
   const visible = scroller.getBoundingClientRect();
   portions = portions.filter((portion) => firstOf(portion).isConnected);
   return portions.map((portion) => {
@@ -120,8 +122,11 @@ export function buildRowAt(relPath: string): void {
 
 /** Called once. */
 export function followTreeScrolling(): void {
-  els.navTree.parentElement?.addEventListener("scroll", updatePortions, { passive: true });
-  window.addEventListener("resize", updatePortions);
+  const scroller = els.navTree.parentElement;
+  if (!scroller) return;
+  scroller.addEventListener("scroll", updatePortions, { passive: true });
+  // Also when a design that had hidden the sidebar shows it again.
+  watchSize(scroller, updatePortions);
 }
 
 const firstOf = ({ rows, place }: Portion): HTMLElement => rows[0] ?? place;
