@@ -79,6 +79,17 @@ test("closed categories hold no rows, and a note's own ones open without another
   expect([row("constructor"), other?.getAttribute("aria-expanded")]).toEqual([other, "false"]);
 });
 
+test("a sidebar that is not laid out builds no rows for an open category", () => {
+  Object.assign(Element.prototype, { checkVisibility: () => false });
+  try {
+    setTree([folder("B", note("B/n.md"))]);
+    renderNavTree();
+    expect([texts(".g-label"), texts(".nl-title")]).toEqual([["B"], []]);
+  } finally {
+    Reflect.deleteProperty(Element.prototype, "checkVisibility");
+  }
+});
+
 test("only what the tree shows draws it again", () => {
   const drawWith = (frontmatter: FrontMatter) => {
     setTree([folder("A", folder("A/S", note("A/S/n.md", frontmatter)))]);
