@@ -4,7 +4,7 @@
 import type { TreeNode } from "../../wiki/common/records";
 import type { BytesCodec, Plain } from "../common/codec";
 import { encode } from "../common/codec";
-import { isSameRow, rowsOfTree } from "../common/tree-rows";
+import { isSameRow, packRow, rowsOfTree } from "../common/tree-rows";
 import type { ListPortion } from "../common/wire";
 
 const PORTION_LENGTH = 6_000_000;
@@ -12,6 +12,8 @@ const PORTION_LENGTH = 6_000_000;
 interface Answer {
   id: number;
   items: unknown[];
+  /** As an item travels. */
+  pack: (item: unknown) => unknown;
   base: number | null;
   steps: ({ copy: [number, number] } | { from: number; to: number })[];
   /** Position in `steps`, and inside a step of new items. */
@@ -25,12 +27,14 @@ export class ListAnswers {
   constructor(private readonly bytes: BytesCodec) {}
 
   start(channel: string, value: unknown[], known: number | null): ListPortion {
-    const items = channel === "fs:listTree" ? rowsOfTree(value as TreeNode[]) : value;
+    const isTree = channel === "fs:listTree";
+    const items = isTree ? rowsOfTree(value as TreeNode[]) : value;
     const previous = this.answers.get(channel);
     const base = previous && previous.id === known ? previous : undefined;
     const answer: Answer = {
       id: ++this.lastId,
       items,
+      pack: isTree ? (item) => packRow(item as TreeNode) : (item) => item,
       base: base ? base.id : null,
       steps: base ? changesBetween(base.items, items) : [{ from: 0, to: items.length }],
       next: { step: 0, item: 0 },
@@ -59,7 +63,7 @@ export class ListAnswers {
       const items: Plain[] = [];
       let index = step.from + answer.next.item;
       for (; index < step.to && length < PORTION_LENGTH; index += 1) {
-        const item = encode(answer.items[index], this.bytes);
+        const item = encode(answer.pack(answer.items[index]), this.bytes);
         items.push(item);
         length += roughLength(item);
       }
