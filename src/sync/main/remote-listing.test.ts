@@ -46,16 +46,20 @@ test.each([1, 7, 200, 100_000])(
       "file /A/d.md",
       "file /A/e.md",
     ];
-    expect(await list(HEAD + entries.join("") + END, length)).toEqual(expected);
+    const comment = "<!-- <D:response> -->";
+    for (const head of [HEAD, HEAD + comment]) {
+      expect(await list(head + entries.join(comment) + END, length)).toEqual(expected);
+    }
   },
 );
 
 test("an empty folder has no files, and a listing that leaves some out is refused", async () => {
   expect(await list(`${HEAD}${END}`)).toEqual([]);
+  expect(await list('<multistatus xmlns="DAV:"/>')).toEqual([]);
   const refused =
     "<D:response><D:href>/A/B/</D:href><D:status>HTTP/1.1 403</D:status></D:response>";
   const both = response("/A/b.md") + response("/A/c.md");
-  for (const answer of [`${HEAD}${both}`, `${HEAD}${both}${refused}${END}`]) {
+  for (const answer of [HEAD, `${HEAD}${both}`, `${HEAD}${both}${refused}${END}`]) {
     await expect(list(answer)).rejects.toMatchObject({ status: 501 });
   }
   await expect(list("<html><body>Guten Tag</body></html>")).rejects.toThrow();

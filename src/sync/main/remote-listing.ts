@@ -41,26 +41,47 @@ async function* parseInPieces(body: AsyncIterable<Uint8Array>): AsyncGenerator<D
   const decoder = new TextDecoder();
   const nextTurn = takeTurns();
   let head = "";
+  /** How each entry begins. */
   let opening = "";
   let text = "";
   for await (const piece of body) {
     await nextTurn();
     text += decoder.decode(piece, { stream: true });
     if (!opening) {
-      const first = /<(?:[^\s<>/]+:)?response(?:\s[^<>]*)?>/.exec(text);
-      if (!first) continue;
-      opening = first[0];
+      const first = /(<(?:[^\s<>/]+:)?response)[\s>]/.exec(text);
+      if (!first?.[1] || isQuoted(text, first.index)) continue;
+      opening = first[1];
       head = text.slice(0, first.index);
       text = text.slice(first.index);
     }
-    const end = text.lastIndexOf(opening);
-    // Inside a comment or a quotation the same letters begin nothing.
-    if (end <= 0 || text.includes("<!")) continue;
+    const end = lastEntry(text, opening);
+    if (end === 0) continue;
     yield await parseXML(head + text.slice(0, end));
     text = text.slice(end);
   }
-  if (opening && !/<\/(?:[^\s<>/]+:)?multistatus\s*>/.test(text)) throw incomplete("broken off");
-  yield await parseXML(head + text);
+  const rest = head + text;
+  const isBegun = /<(?:[^\s<>/]+:)?multistatus[\s>]/.test(rest);
+  const isWhole = /<\/(?:[^\s<>/]+:)?multistatus\s*>|multistatus[^<>]*\/>/.test(rest);
+  if (isBegun && !isWhole) throw incomplete("broken off");
+  yield await parseXML(rest);
+}
+
+/** Where the last entry begins, which may not have arrived whole. */
+function lastEntry(text: string, opening: string): number {
+  let start = text.lastIndexOf(opening);
+  const isOther = () => !/[\s>]/.test(text.charAt(start + opening.length));
+  while (start > 0 && (isOther() || isQuoted(text, start))) {
+    start = text.lastIndexOf(opening, start - 1);
+  }
+  return start;
+}
+
+/** In a comment, or in text that is marked as such, a tag begins nothing. */
+function isQuoted(text: string, position: number): boolean {
+  const start = text.lastIndexOf("<!", position);
+  if (start < 0) return false;
+  const end = text.indexOf(text.startsWith("<![CDATA[", start) ? "]]>" : "-->", start);
+  return end < 0 || end > position;
 }
 
 function filenameOf(href: string, base: string): string {

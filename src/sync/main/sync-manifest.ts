@@ -30,14 +30,18 @@ export function syncTargetId(url: string, username: string): string {
 export function loadManifestWithTarget(projectPath: string): {
   entries: SyncManifest;
   target: string | null;
+  /** Some entries come from a sync that was killed, and are not in the wiki's own file yet. */
+  isAhead: boolean;
 } {
   const text = readText(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME));
   const stored = parseRecord(text);
   const target = ownValue(ownValue(stored, MANIFEST_META_KEY), "target");
   const entries: SyncManifest = new Map(Object.entries(stored) as [string, ManifestEntry][]);
   entries.delete(MANIFEST_META_KEY);
-  for (const [key, entry] of readProgress(projectPath, text)) setEntry(entries, key, entry);
-  return { entries, target: typeof target === "string" ? target : null };
+  const progress = readProgress(projectPath, text);
+  for (const [key, entry] of progress) setEntry(entries, key, entry);
+  const isAhead = progress.length > 0;
+  return { entries, target: typeof target === "string" ? target : null, isAhead };
 }
 
 export function loadManifest(projectPath: string): SyncManifest {

@@ -3,6 +3,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -515,6 +516,29 @@ describe("any server", () => {
     expect(readdirSync(wiki)).toHaveLength(11);
     for (const path of Object.keys(files)) write(wiki, path, "weitergeschrieben");
     expect(await sync(wiki)).toMatchObject({ uploaded: 10, conflicts: [] });
+  });
+
+  test("what a killed sync had finished is in the wiki's own record after the next one", async () => {
+    const wiki = newWiki(numbered(10));
+    await sync(wiki);
+    const [first = "", second = "", third = ""] = Object.keys(numbered(10));
+    const aside = join(newWiki(), "aside");
+    for (const path of [first, second]) rmSync(join(wiki, path));
+    renameSync(join(wiki, third), aside);
+    await new Promise((killed) => {
+      let deletions = 0;
+      server.onRequest = ({ method }) => {
+        if (method !== "DELETE" || ++deletions < 3) return undefined;
+        killed(undefined);
+        return new Promise(() => {});
+      };
+      sync(wiki).catch(() => {});
+    });
+    server.onRequest = undefined;
+    renameSync(aside, join(wiki, third));
+    expect(await sync(wiki)).toMatchObject({ skipped: 8, conflicts: [] });
+    const record = readFileSync(join(wiki, ".wiki-sync-manifest.json"), "utf8");
+    expect([record.includes(`"${second}"`), record.includes(`"${third}"`)]).toEqual([false, true]);
   });
 
   test("one name in two spellings is one file", async () => {

@@ -97,7 +97,8 @@ export async function performSyncAll(
   };
   await nextTurn();
   const manifest = new Map(files.flatMap(({ key, entry }) => (entry ? [[key, entry]] : [])));
-  let isRecorded = stored.target === target && stored.entries.size === manifest.size;
+  const isSameSize = stored.entries.size === manifest.size;
+  let isRecorded = stored.target === target && isSameSize && !stored.isAhead;
   const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files);
   const sent = readSent(projectPath);
