@@ -15,7 +15,7 @@ const KEEP_WITHIN = 1.5;
 /** Portions: each takes a millisecond or two. */
 const DROPPED_AT_ONCE = 4;
 /** What the user has just asked for comes first. */
-const QUIET_MS = 1000;
+const QUIET_MS = 400;
 
 type BuildRow = (node: TreeNode) => HTMLElement;
 
