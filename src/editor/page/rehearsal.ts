@@ -109,6 +109,9 @@ function* fillStage(stage: HTMLElement, buildStage: () => Stage): Steps<void> {
   try {
     view.dispatch({ selection: { anchor: 4 }, scrollIntoView: true });
     yield;
+    // As the first key does.
+    view.dispatch({ ...view.state.replaceSelection("x"), userEvent: "input.type" });
+    yield;
     previewPane.append(yield* renderInSteps(TEXT));
     void stage.scrollHeight;
     yield;
