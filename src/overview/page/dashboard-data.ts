@@ -52,8 +52,10 @@ export function readDashboard(): DashboardData {
  * While the page before still stands. Also for the pages from which one goes back to the start: their
  * status bar names the last edited note anyway.
  */
-export const prepareDashboard = (): Promise<void> =>
-  inOwnFrame(() => void readDashboard().model.allFirst);
+export async function prepareDashboard(): Promise<void> {
+  await inOwnFrame(readDashboard);
+  await inOwnFrame(() => void readDashboard().model.allFirst);
+}
 
 function readModel(config = state.project.config ?? {}): DashboardViewModel {
   const designed = dashboardConfigForDesign(config);
