@@ -15,7 +15,7 @@ const SETTLING_TIME = 100;
 
 export function readWithState<Content>(
   path: string,
-  read: (descriptor: number) => Content,
+  read: (descriptor: number, size: number) => Content,
 ): { state: FileState; content: Content } {
   const descriptor = openSync(path, "r");
   try {
@@ -27,7 +27,7 @@ export function readWithState<Content>(
       changed: status.ctimeMs,
       isSettled: Date.now() - status.ctimeMs > SETTLING_TIME,
     };
-    return { state, content: read(descriptor) };
+    return { state, content: read(descriptor, status.size) };
   } finally {
     closeSync(descriptor);
   }

@@ -6,7 +6,9 @@ const LINE_BREAK = 0x0a;
 const HYPHEN = 0x2d;
 const BYTE_ORDER_MARK = 0xef;
 
-const start = Buffer.alloc(4096);
+const ROOM_SIZE = 1024 * 1024;
+
+const start = Buffer.alloc(8192);
 
 export class StoredText {
   /**
@@ -15,17 +17,23 @@ export class StoredText {
    */
   readonly head: string | undefined;
   private text: string | undefined;
+  /** A short text is read whole at once: opening its file again would take longer. */
+  private bytes: Buffer | undefined;
 
   constructor(
     private readonly path: string,
     descriptor: number,
+    size: number,
   ) {
-    this.head = headOf(start.subarray(0, readSync(descriptor, start, 0, start.length, 0)));
+    const first = start.subarray(0, readSync(descriptor, start, 0, start.length, 0));
+    this.head = headOf(first);
+    if (first.length === size) this.bytes = keep(first);
   }
 
-  /** As the file is now. A change since the first lines were read shows in the next listing. */
+  /** A change since the first lines were read may be in it already, and shows in the next listing. */
   toString(): string {
-    this.text ??= readFileSync(this.path, "utf8");
+    this.text ??= this.bytes?.toString("utf8") ?? readFileSync(this.path, "utf8");
+    this.bytes = undefined;
     return this.text;
   }
 
@@ -34,6 +42,17 @@ export class StoredText {
     // The head may be older than the rest.
     return this.text !== undefined && this.head === other.head && this.text === String(other);
   }
+}
+
+/** In few large pieces of memory, since thousands of small ones take longer. */
+let room = Buffer.alloc(0);
+
+function keep(bytes: Buffer): Buffer {
+  if (room.length < bytes.length) room = Buffer.allocUnsafeSlow(ROOM_SIZE);
+  const kept = room.subarray(0, bytes.length);
+  bytes.copy(kept);
+  room = room.subarray(bytes.length);
+  return kept;
 }
 
 function headOf(bytes: Buffer): string | undefined {

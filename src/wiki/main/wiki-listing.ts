@@ -178,7 +178,7 @@ function readNote(
   let file: KeptNote["file"];
   let note: ListedNote;
   try {
-    file = readWithState(path, (descriptor) => new StoredText(path, descriptor));
+    file = readWithState(path, (descriptor, size) => new StoredText(path, descriptor, size));
     // The same text gives the same note, also when the file was written again.
     note = known?.file?.content.isKnownToEqual(file.content)
       ? known.note
