@@ -503,16 +503,7 @@ describe("any server", () => {
   test("a sync that is killed has recorded what it finished", async () => {
     const files = numbered(10);
     const wiki = newWiki(files);
-    await new Promise((killed) => {
-      let uploads = 0;
-      server.onRequest = ({ method }) => {
-        if (method !== "PUT" || ++uploads < 8) return undefined;
-        killed(undefined);
-        return new Promise(() => {});
-      };
-      sync(wiki).catch(() => {});
-    });
-    server.onRequest = undefined;
+    await syncKilledAt(wiki, "PUT", 8);
     expect(readdirSync(wiki)).toHaveLength(11);
     for (const path of Object.keys(files)) write(wiki, path, "weitergeschrieben");
     expect(await sync(wiki)).toMatchObject({ uploaded: 10, conflicts: [] });
@@ -525,16 +516,7 @@ describe("any server", () => {
     const aside = join(newWiki(), "aside");
     for (const path of [first, second]) rmSync(join(wiki, path));
     renameSync(join(wiki, third), aside);
-    await new Promise((killed) => {
-      let deletions = 0;
-      server.onRequest = ({ method }) => {
-        if (method !== "DELETE" || ++deletions < 3) return undefined;
-        killed(undefined);
-        return new Promise(() => {});
-      };
-      sync(wiki).catch(() => {});
-    });
-    server.onRequest = undefined;
+    await syncKilledAt(wiki, "DELETE", 3);
     renameSync(aside, join(wiki, third));
     expect(await sync(wiki)).toMatchObject({ skipped: 8, conflicts: [] });
     const record = readFileSync(join(wiki, ".wiki-sync-manifest.json"), "utf8");
@@ -550,6 +532,20 @@ describe("any server", () => {
     expect(await client.getDirectoryContents(folder)).toHaveLength(1);
   });
 });
+
+/** The server gets the request of that number and never answers it. */
+async function syncKilledAt(wiki: string, kind: string, number: number): Promise<void> {
+  await new Promise((killed) => {
+    let requests = 0;
+    server.onRequest = ({ method }) => {
+      if (method !== kind || ++requests < number) return undefined;
+      killed(undefined);
+      return new Promise(() => {});
+    };
+    sync(wiki).catch(() => {});
+  });
+  server.onRequest = undefined;
+}
 
 function everythingIn(wiki: string): string {
   return readdirSync(wiki, { recursive: true, withFileTypes: true })
