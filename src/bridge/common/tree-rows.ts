@@ -1,4 +1,5 @@
 // A tree travels as one flat list in display order; the path of each entry tells where it belongs.
+import { nameOf } from "../../wiki/common/notes";
 import type { FolderNode, FrontMatter, TreeNode } from "../../wiki/common/records";
 
 /** A note without its own words for what every row has; its name is the end of its path. */
@@ -58,5 +59,3 @@ export function unpackRow(row: TreeNode | PackedNote): TreeNode {
   const note: TreeNode = { type: "note", name: nameOf(relPath), relPath, frontmatter };
   return icon === undefined ? note : { ...note, icon };
 }
-
-const nameOf = (relPath: string): string => relPath.slice(relPath.lastIndexOf("/") + 1);

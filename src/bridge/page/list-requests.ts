@@ -72,8 +72,8 @@ async function firstReply(
 async function receive(channel: string, exchange: Exchange): Promise<unknown[]> {
   const before = held.get(channel);
   const items: unknown[] = [];
-  const unpack = (item: unknown) =>
-    channel === "fs:listTree" ? unpackRow(item as TreeNode) : item;
+  const unpack = (sent: unknown[]) =>
+    channel === "fs:listTree" ? (sent as TreeNode[]).map(unpackRow) : sent;
   const ahead: Promise<FromBackEnd<unknown>>[] = [];
   let reply = await firstReply(channel, before?.answer ?? null, exchange);
   for (;;) {
@@ -83,7 +83,7 @@ async function receive(channel: string, exchange: Exchange): Promise<unknown[]> 
     for (const step of steps) {
       // Not spread into one call: a very large wiki would exceed its number of arguments.
       const [from, start, count] =
-        "copy" in step ? [copied, ...step.copy] : [step.items.map(unpack), 0, step.items.length];
+        "copy" in step ? [copied, ...step.copy] : [unpack(step.items), 0, step.items.length];
       for (let index = start; index < start + count; index += 1) items.push(from[index]);
     }
     if (done) {

@@ -82,6 +82,7 @@ export async function performSyncAll(
   const files = matchSides(wiki.files, server.files, known);
   await nextTurn();
   refuseMassDeletion(files, missingFiles);
+
   const { clashes, others } = findClashes(files);
   const result: SyncResult = {
     success: true,

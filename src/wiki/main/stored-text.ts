@@ -5,9 +5,9 @@ import { readFileSync, readSync } from "node:fs";
 const LINE_BREAK = 0x0a;
 const HYPHEN = 0x2d;
 const BYTE_ORDER_MARK = 0xef;
-
 const ROOM_SIZE = 1024 * 1024;
 
+/** Most notes fit into it. */
 const start = Buffer.alloc(8192);
 
 export class StoredText {
