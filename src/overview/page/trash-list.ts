@@ -32,12 +32,15 @@ export function fillTrashList({
   entries,
   tickedBefore,
   buildRow,
+  typeText,
   rerender,
 }: {
   listEl: HTMLElement;
   entries: readonly TrashListItem[];
   tickedBefore: readonly string[];
   buildRow: (entry: TrashListItem) => HTMLElement;
+  /** As the row shows it. */
+  typeText: (entry: TrashListItem) => string;
   rerender: () => Promise<void>;
 }): () => string[] {
   /** By name in the trash. Of a long list only the rows near the view are built. */
@@ -52,7 +55,7 @@ export function fillTrashList({
     boxIn(row).checked = ticked.has(entry.trashRelPath);
     return row;
   };
-  const textOf = rowTexts(rowOf);
+  const textOf = entryTexts(typeText);
   const tick = (names: string[]) => {
     ticked = new Set(names);
     for (const [name, row] of rows) boxIn(row).checked = ticked.has(name);
@@ -61,6 +64,7 @@ export function fillTrashList({
   const none = noMatchLine();
   listEl.after(none);
   const showOnly = (found: readonly TrashListItem[]) => {
+    search = null;
     seen = found;
     listEl.hidden = found.length === 0;
     none.hidden = found.length > 0;
@@ -81,14 +85,18 @@ export function fillTrashList({
     tick(checked ? [...others, dataset.select ?? ""] : others);
   });
   control("trashSelectAll")?.addEventListener("change", ({ target }) => {
+    search?.finish();
     tick((target as HTMLInputElement).checked ? seen.map(nameOf) : []);
   });
   control("trashFilter")?.addEventListener("input", ({ target }) => {
     search?.stop();
-    const sought = (target as HTMLInputElement).value.trim().toLocaleLowerCase("de");
-    search = workInTurns(searchRows(entries, textOf, sought), showOnly);
+    const sought = fold((target as HTMLInputElement).value).trim();
+    search = workInTurns(searchEntries(entries, textOf, sought), showOnly);
   });
-  const tickedNow = () => [...ticked];
+  const tickedNow = () => {
+    search?.finish();
+    return [...ticked];
+  };
   wireTrashMultiDelete({ ticked: tickedNow, rerender });
   return tickedNow;
 }
@@ -135,25 +143,25 @@ export function trashOriginWithDate(
   return `${origin}\u00a0· ${t("trash.deletedOn", { date: formatDateTime(item.deletedAt) })}`;
 }
 
-/** The text of each row without the row: what it says beside title and origin depends on the type. */
-function rowTexts(rowOf: (entry: TrashListItem) => HTMLElement): (entry: TrashListItem) => string {
+/** What the filter looks through. Words that stand in every row, as on its button, would find them all. */
+function entryTexts(typeText: (entry: TrashListItem) => string): (entry: TrashListItem) => string {
   const texts = new Map<TrashListItem, string>();
-  const others = new Map<string, string>();
   return (entry) => {
     const known = texts.get(entry);
     if (known !== undefined) return known;
-    const own = [entry.title, trashOriginWithDate(entry)];
-    const other =
-      others.get(entry.type) ??
-      own.reduce((text, part) => text.replace(part, " "), rowOf(entry).textContent);
-    others.set(entry.type, other);
-    const text = [...own, other].join(" ").toLocaleLowerCase("de");
+    const { title, originalRelPath, deletedAt } = entry;
+    const date = deletedAt ? formatDateTime(deletedAt) : "";
+    const parts = [title, trashOriginLabel(originalRelPath), date, typeText(entry)];
+    const text = parts.map(fold).join("\n");
     texts.set(entry, text);
     return text;
   };
 }
 
-function* searchRows(
+/** Dates hold blanks that no key types. */
+const fold = (text: string): string => text.toLocaleLowerCase("de").replace(/\s/g, " ");
+
+function* searchEntries(
   entries: readonly TrashListItem[],
   textOf: (entry: TrashListItem) => string,
   sought: string,

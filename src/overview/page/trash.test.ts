@@ -58,7 +58,41 @@ beforeEach(() => {
   for (const overlay of document.querySelectorAll(".prompt-overlay")) overlay.remove();
 });
 
-test.each(["classic", "design2", "design4"])("%s deletes only what can be seen", async (design) => {
+const DESIGNS = ["classic", "design2", "design4"];
+
+test.each(DESIGNS)("%s filters by what its rows say of the entries", async (design) => {
+  const trashed = [
+    ...["Ball", "Brief", "Berg", "Bach", "Burg"].map((name) => ({
+      ...entry(name),
+      originalRelPath: `Privat/Tagebuch/${name}.md`,
+    })),
+    ...["Akte", "Amt", "Auto", "Ahorn"].map((name) => ({
+      ...entry(name),
+      originalRelPath: `Arbeit/Alt/${name}.md`,
+      deletedAt: "2025-02-03T12:00:00.000Z",
+    })),
+  ];
+  await showTrash([], design);
+  fs.listTrash.mockResolvedValue(trashed);
+  await render();
+  const foundBy = (text: string) => {
+    filter(text);
+    const boxes = [...document.querySelectorAll<HTMLInputElement>("#trashList [data-select]")];
+    const selectAll = find<HTMLInputElement>("#trashSelectAll");
+    if (!selectAll.checked) selectAll.click();
+    const found = boxes.filter(({ checked }) => checked).map(({ dataset }) => dataset.select);
+    if (selectAll.checked) selectAll.click();
+    return found.join(" ").replaceAll(".md", "");
+  };
+  expect(foundBy("tagebuch")).toBe("Ball Brief Berg Bach Burg");
+  expect(foundBy("Arbeit / Alt")).toBe("Akte Amt Auto Ahorn");
+  expect(foundBy("3.2.2025")).toBe("Akte Amt Auto Ahorn");
+  expect(foundBy("ahorn")).toBe("Ahorn");
+  expect(foundBy("wiederherstellen")).toBe("");
+  expect(foundBy("notiz") !== "").toBe(design === "design4");
+});
+
+test.each(DESIGNS)("%s deletes only what can be seen", async (design) => {
   await showTrash(NINE, design);
   filter("Pflaume");
   expect(find("#trashList ~ [role=status]:not([hidden])").textContent).toBe("Nichts passt dazu.");

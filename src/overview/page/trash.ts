@@ -45,6 +45,7 @@ interface TrashLook {
   /** Everything above the list, or all there is to see of an empty trash. */
   buildHead(count: number): HTMLElement[];
   buildRow(entry: TrashListItem): HTMLElement;
+  typeText(entry: TrashListItem): string;
 }
 
 let shown: { page: HTMLElement; state: string; ticked: () => string[] } | null = null;
@@ -56,6 +57,7 @@ export const renderTrash = (): Promise<void> =>
     list: "trash-list",
     buildHead: (count) => plainTrashHead(count, "icon-btn danger"),
     buildRow: buildClassicRow,
+    typeText: trashIcon,
   });
 
 export const renderTrashDesign2 = (): Promise<void> =>
@@ -64,6 +66,7 @@ export const renderTrashDesign2 = (): Promise<void> =>
     list: "d2-trash-list",
     buildHead: (count) => plainTrashHead(count, "d2-trash-empty-btn"),
     buildRow: buildTrashRowDesign2,
+    typeText: trashIcon,
   });
 
 export const renderTrashDesign4 = (): Promise<void> =>
@@ -72,6 +75,7 @@ export const renderTrashDesign4 = (): Promise<void> =>
     list: "d4-trash-list",
     buildHead: buildHeadDesign4,
     buildRow: buildCard,
+    typeText: typeLabel,
   });
 
 async function drawTrash(look: TrashLook): Promise<void> {
@@ -107,8 +111,9 @@ async function drawTrash(look: TrashLook): Promise<void> {
   page.append(listEl);
   const tickedBefore = before?.ticked() ?? [];
   replaceContent(page, () => {
-    const { buildRow } = look;
-    drawn.ticked = fillTrashList({ listEl, entries, tickedBefore, buildRow, rerender: redraw });
+    const { buildRow, typeText } = look;
+    const rows = { listEl, entries, buildRow, typeText };
+    drawn.ticked = fillTrashList({ ...rows, tickedBefore, rerender: redraw });
   });
   page.querySelector("#btnEmptyTrash")?.addEventListener("click", () => void askToEmpty());
 }
@@ -269,7 +274,6 @@ function buildTrashRowDesign2(entry: TrashListItem): HTMLElement {
 function buildCard(entry: TrashListItem): HTMLElement {
   const card = element("div", { class: "d4-trash-card" });
   card.innerHTML = trashRowSelectHtml(entry, "d4-trash-select-box");
-  const type = entry.type === "folder" ? t("app.dash.typeFolder") : t("app.dash.typeNote");
   const restore = withDesign4Icon(
     restoreButton(entry, "d4-trash-restore-btn", t("trash.restoreBtn")),
     "restore",
@@ -284,7 +288,7 @@ function buildCard(entry: TrashListItem): HTMLElement {
       element(
         "div",
         { class: "d4-trash-card-sub" },
-        element("span", { class: "d4-dash-cat-pill" }, type),
+        element("span", { class: "d4-dash-cat-pill" }, typeLabel(entry)),
         originLabel(entry),
       ),
     ),
@@ -324,6 +328,9 @@ function restoreButton(
 
 const trashCountLabel = (count: number): string =>
   countLabel(count, t("trash.entrySingular"), t("trash.entryPlural"));
+
+const typeLabel = ({ type }: TrashListItem): string =>
+  t(type === "folder" ? "app.dash.typeFolder" : "app.dash.typeNote");
 
 /** In the designs without drawings of their own. */
 const trashIcon = ({ type }: TrashListItem): string => (type === "folder" ? "📁" : "📄");
