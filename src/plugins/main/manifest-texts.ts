@@ -5,6 +5,16 @@ import { isRecord, ownValue } from "../../wiki/main/object-utils";
 type RawRecord = Record<string, unknown>;
 type VisitText = (path: string, value: unknown) => unknown;
 
+/** Signs that turn the text around or can't be seen, but for those that join letters and emoji. */
+const HIDDEN_SIGNS = /(?!\u200c|\u200d|[\u{e0020}-\u{e007f}])\p{Cf}/gu;
+const NOTHING_VISIBLE = /^[\p{Default_Ignorable_Code_Point}\p{Z}\p{Cc}\u2800]*$/u;
+
+/** The text as it may be shown beside the application's own; empty when there is nothing to see. */
+export function shownText(value: unknown): string {
+  const text = typeof value === "string" ? value.replace(HIDDEN_SIGNS, "").trim() : "";
+  return NOTHING_VISIBLE.test(text) ? "" : text;
+}
+
 /** Anything but a record of languages comes back as it is. */
 export function resolveLocalizedText(value: unknown, language: string): unknown {
   if (!isRecord(value)) return value;
@@ -46,14 +56,14 @@ function mapManifestTexts(manifest: unknown, visit: VisitText): unknown {
   const contributes = { ...manifest.contributes };
   for (const section of ["commands", "panels"]) {
     mapSection(contributes, section, (entry) =>
-      mapTexts(entry, `${section}.${entry.id}.`, ["title", "description"], visit),
+      mapTexts(entry, `${section}.${nameOf(entry.id)}.`, ["title", "description"], visit),
     );
   }
   mapSection(contributes, "settings", (entry) => {
-    const path = `settings.${entry.key}.`;
+    const path = `settings.${nameOf(entry.key)}.`;
     const setting = mapTexts(entry, path, ["label", "description"], visit);
     mapSection(setting, "options", (option) => {
-      const label = visit(`${path}options.${option.value}`, option.label);
+      const label = visit(`${path}options.${nameOf(option.value)}`, option.label);
       return label === undefined ? option : { ...option, label };
     });
     return setting;
@@ -75,6 +85,11 @@ function mapSection(owner: RawRecord, name: string, map: (entry: RawRecord) => R
   if (Array.isArray(entries)) {
     owner[name] = entries.map((entry: unknown) => (isRecord(entry) ? map(entry) : entry));
   }
+}
+
+/** Not everything in a foreign file can be turned into a text. */
+function nameOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
 }
 
 function isText(value: unknown): value is string {

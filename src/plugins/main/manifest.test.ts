@@ -19,6 +19,12 @@ test.each([
   ["an identifier with an underscore", { id: "my_plugin" }, "Kennung"],
   ["a tab in the name", { name: "a\tb" }, "Name"],
   ["a name of blank translations", { name: { de: "", en: "  " } }, "Name"],
+  ["a name with nothing to see", { name: "\u202e\u200b \u3164" }, "Name"],
+  [
+    "a command's title with nothing to see",
+    { permissions: ui, contributes: { commands: [{ ...command, title: "\u2066\u2069" }] } },
+    "Befehl 1 (open): Der Titel fehlt",
+  ],
   ["an API version as text", { apiVersion: "1" }, "apiVersion"],
   ["a version with a suffix", { version: "1.0.0-beta" }, "X.Y.Z"],
   ["a description with a tab", { description: "a\tb" }, "Beschreibung"],
@@ -83,6 +89,65 @@ test("a full description is cleaned, with a default for all that it leaves out",
     background: true,
   });
 });
+
+test("no sign in a text of a plugin turns around what stands beside it", () => {
+  const label = { key: "kind", type: "select", label: "Art\u200f" };
+  const options = [{ value: "a", label: "\u2067Erste" }];
+  const { manifest } = validateManifest({
+    ...MANIFEST,
+    name: "Gut\u202egeprüft\u202c 👩‍💻",
+    permissions: ui,
+    contributes: {
+      commands: [{ ...command, title: "\u061cÖffnen" }],
+      settings: [{ ...label, options }],
+    },
+  });
+  expect(manifest).toMatchObject({
+    name: "Gutgeprüft 👩‍💻",
+    commands: [{ title: "Öffnen" }],
+    settings: [{ label: "Art", options: [{ label: "Erste" }] }],
+  });
+});
+
+test("whatever stands at any place of a description, reading it raises nothing", () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const contributes = {
+    commands: [{ ...command, where: ["menu"] }],
+    panels: [{ ...command, page: "a.html" }],
+    settings: [
+      { key: "kind", label: "Art", type: "select", options: [{ value: "a", label: "A" }] },
+    ],
+    languages: [{ code: "fr", label: "Français", files: { app: "a.json" } }],
+    designs: [{ id: "bright", label: "Hell", css: "a.css", previews: ["a.png"] }],
+  };
+  const whole = {
+    ...MANIFEST,
+    description: "",
+    permissions: [...ui, "network", "language.provide", "design.provide"],
+    network: { hosts: ["x:80"] },
+    dependencies: { other: "1.0.0" },
+    capabilities: ["checklist.quick-edit"],
+    contributes,
+  };
+  expect(validateManifest(whole).errors).toEqual([]);
+  const deep = `${"[".repeat(30_000)}${"]".repeat(30_000)}`;
+  for (const odd of ['{"toString":1,"valueOf":1}', deep, "null"]) {
+    for (const variant of variantsOf(whole, JSON.parse(odd))) {
+      expect(validateManifest(variant)).toHaveProperty("ok");
+    }
+  }
+});
+
+/** The value with the odd one at each of its places in turn. */
+function* variantsOf(value: unknown, odd: unknown): Generator<unknown> {
+  yield odd;
+  if (typeof value !== "object" || value === null) return;
+  for (const [key, part] of Object.entries(value)) {
+    for (const variant of variantsOf(part, odd)) {
+      yield Array.isArray(value) ? value.with(Number(key), variant) : { ...value, [key]: variant };
+    }
+  }
+}
 
 test("a language pack translates a plugin, and one with a text that is too long can't stop it", () => {
   const log = vi.spyOn(console, "warn").mockReturnValue();

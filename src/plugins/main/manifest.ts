@@ -14,7 +14,7 @@ import type {
   PermissionLevel,
   PluginManifest,
 } from "../common/records";
-import { localizeManifest } from "./manifest-texts";
+import { localizeManifest, shownText } from "./manifest-texts";
 import { validateSettingsSchema } from "./settings-schema";
 
 export const MANIFEST_FILENAME = "plugin.json";
@@ -121,8 +121,9 @@ export function validateManifest(
   folder?: string,
   { usePackTexts = true } = {},
 ): ManifestValidationResult {
+  const givenId = ownValue(raw, "id");
   const packTexts =
-    usePackTexts && isRecord(raw) ? getPluginTexts(String(raw.id), "manifest") : null;
+    usePackTexts && isValidPluginId(givenId) ? getPluginTexts(givenId, "manifest") : null;
   const copy = localizeManifest(raw, getMainLanguage(), packTexts);
   if (!isRecord(copy)) {
     return { ok: false, manifest: null, errors: [tMain("err.pl.mfNotObject2")] };
@@ -204,7 +205,7 @@ function readManifest(raw: RawRecord, folder: string | undefined, errors: string
   else if (folder !== undefined && folder !== id) {
     errors.push(tMain("err.pl.mfIdFolder", { id, folder }));
   }
-  const name = typeof raw.name === "string" ? raw.name.trim() : "";
+  const name = shownText(raw.name);
   if (!name || name.length > 80 || CONTROL.test(name)) errors.push(tMain("err.pl.mfBadName"));
   const version = typeof raw.version === "string" && VERSION.test(raw.version) ? raw.version : "";
   if (!version) errors.push(tMain("err.pl.mfBadVersion"));
@@ -220,7 +221,7 @@ function readManifest(raw: RawRecord, folder: string | undefined, errors: string
       !refused.test(value) &&
       (!needed || value.trim() !== "")
     ) {
-      return value.trim();
+      return shownText(value);
     }
     errors.push(message);
     return "";
@@ -302,7 +303,7 @@ function readPermissions(value: unknown, errors: string[]): string[] {
   const permissions = new Set<string>();
   for (const entry of value) {
     if (typeof entry === "string" && Object.hasOwn(PERMISSIONS, entry)) permissions.add(entry);
-    else errors.push(tMain("err.pl.mfUnknownPermission", { permission: JSON.stringify(entry) }));
+    else errors.push(tMain("err.pl.mfUnknownPermission", { permission: quote(entry) }));
   }
   return [...permissions];
 }
@@ -344,7 +345,7 @@ function readHosts(network: unknown, permissions: string[], errors: string[]): s
   for (const entry of network.hosts) {
     const host = parseNetworkHost(entry);
     if (host) hosts.add(host.key);
-    else errors.push(tMain("err.pl.mfBadHost", { entry: JSON.stringify(entry) }));
+    else errors.push(tMain("err.pl.mfBadHost", { entry: quote(entry) }));
   }
   if (hosts.size > 0 && !permissions.includes("network")) {
     errors.push(tMain("err.pl.mfHostsPermission"));
@@ -578,15 +579,24 @@ function readId(
 }
 
 function readLabel(value: unknown, max: number, message: string): string {
-  const text = typeof value === "string" ? value.trim() : "";
+  const text = shownText(value);
   return text && text.length <= max ? text : refuse(message);
 }
 
 function readDescription({ description }: RawRecord, label: string): string {
   if (description === undefined) return "";
   return typeof description === "string" && description.length <= 200
-    ? description.trim()
+    ? shownText(description)
     : refuse(tMain("err.pl.mfBadEntryDescription", { label }));
+}
+
+function quote(entry: unknown): string {
+  try {
+    return JSON.stringify(entry);
+  } catch {
+    // Thousands of lists, one in the other.
+    return "[…]";
+  }
 }
 
 function matches(value: unknown, pattern: RegExp): value is string {

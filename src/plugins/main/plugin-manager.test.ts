@@ -87,13 +87,19 @@ test("broken, hidden, linked and foreign entries of the folder never run", () =>
   symlinkSync(join(pluginsDir, "my-plugin"), join(pluginsDir, "linked"));
   mkdirSync(join(pluginsDir, "big"));
   writeFileSync(join(pluginsDir, "big/plugin.json"), " ".repeat(65_537));
+  writePlugin(pluginsDir, { id: "odd", name: { toString: 1 } });
+  writeFileSync(
+    join(pluginsDir, "odd/plugin.json"),
+    '{"id":{"toString":1,"valueOf":1},"name":"x"}',
+  );
   expect(
     makeManager()
       .list()
-      .plugins.map(({ id, status, errors }) => [id, status, ...errors]),
+      .plugins.map(({ id, status, errors }) => [id, status, ...errors.slice(0, 1)]),
   ).toEqual([
     ["big", "invalid", "plugin.json ist größer als 64 KB."],
     ["my-plugin", "disabled"],
+    ["odd", "invalid", expect.stringContaining('Die Kennung "id" fehlt')],
     ["Zed", "invalid", "plugin.json fehlt."],
   ]);
   expect(makeManager().getPlugin("linked")).toMatchObject({ status: "invalid" });

@@ -70,7 +70,15 @@ test("the guard keeps strict mode, line numbers and the way a page is laid out",
   expect(guardScript(script).split("\n")).toHaveLength(3);
   expect(guardScript("x()")).toMatch(/^;\(\(\) =>/);
   expect(injectGuard("\ufeff<!DOCTYPE html><title>")).toMatch(/^\ufeff<!DOCTYPE html><script/);
+});
+
+test.each([
+  ["a banner of slashes", "/".repeat(70)],
+  ["comments with blanks behind them", "// a   \n".repeat(100_000)],
+  ["many short comments", "/* * **/ ".repeat(100_000)],
+  ["a comment without an end", `/*${"*".repeat(1_000_000)}`],
+])("%s at the start of a script takes no time", (_what, banner) => {
   const started = performance.now();
-  guardScript(`${"/* * **/ ".repeat(20_000)}x`);
+  expect(guardScript(`${banner}\nx()`)).toMatch(/^;\(\(\) =>/);
   expect(performance.now() - started).toBeLessThan(1000);
 });

@@ -76,8 +76,9 @@ export const GUARD_SCRIPT = `(() => {
 const GUARD_TAG = `<script src="${GUARD_PATH}"></script>`;
 /** On one line, so that the plugin's own line numbers stay. */
 const GUARD_PREFIX = `;${GUARD_SCRIPT.trim().replace(/\s*\n\s*/g, " ")}`;
-const LEADING_USE_STRICT =
-  /^(?:\s|\/\/[^\n\r\u2028\u2029]*|\/\*(?:[^*]|\*(?!\/))*\*\/)*(["'])use strict\1/;
+/** One piece of what may stand before the first statement. */
+const BLANK_OR_COMMENT = /\s+|\/\/.*|\/\*[\s\S]*?\*\//y;
+const USE_STRICT = /^(["'])use strict\1/;
 const BYTE_ORDER_MARK = "\ufeff";
 
 export interface PluginRequest {
@@ -162,8 +163,15 @@ export function resolvePluginFile(
 /** The text of a script with the guard in front, in strict mode when it was in strict mode. */
 export function guardScript(source: string): string {
   const [mark, text] = splitMark(source);
-  const directive = LEADING_USE_STRICT.test(text) ? "'use strict';" : "";
+  const directive = beginsStrict(text) ? "'use strict';" : "";
   return mark + directive + GUARD_PREFIX + text;
+}
+
+/** Piece by piece: a pattern for all of them would try every way to divide a line of slashes. */
+function beginsStrict(text: string): boolean {
+  let start = 0;
+  while (BLANK_OR_COMMENT.test(text)) start = BLANK_OR_COMMENT.lastIndex;
+  return USE_STRICT.test(text.slice(start, start + 12));
 }
 
 /** The guard comes first in a page, but after the declaration that decides how it is laid out. */

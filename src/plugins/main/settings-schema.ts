@@ -2,6 +2,7 @@
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import type { PluginSettingField, SettingValue, SettingValues } from "../common/records";
+import { shownText } from "./manifest-texts";
 
 export const MAX_SETTINGS = 20;
 export const MAX_OPTIONS = 20;
@@ -104,13 +105,13 @@ function normalizeField(
   const { key } = entry;
   if (typeof key !== "string" || !KEY.test(key)) return fail(tMain("err.pl.setBadKey", { label }));
   const name = `${label} (${key})`;
-  const text = typeof entry.label === "string" ? entry.label.trim() : "";
+  const text = shownText(entry.label);
   if (!isLabel(text)) return fail(tMain("err.pl.setBadLabel", { name }));
   const description = entry.description === undefined ? "" : entry.description;
   if (typeof description !== "string" || description.length > 200) {
     return fail(tMain("err.pl.setBadDescription", { name }));
   }
-  const base = { key, label: text, description: description.trim() };
+  const base = { key, label: text, description: shownText(description) };
 
   let field: PluginSettingField;
   if (entry.type === "toggle") {
@@ -155,8 +156,9 @@ function cleanOptions(options: unknown[]): { value: string; label: string }[] | 
     const { value, label } = isRecord(option) ? option : {};
     if (typeof value !== "string" || !OPTION_VALUE.test(value)) return undefined;
     if (cleaned.some((other) => other.value === value)) return undefined;
-    if (typeof label !== "string" || !isLabel(label.trim())) return undefined;
-    cleaned.push({ value, label: label.trim() });
+    const text = shownText(label);
+    if (!isLabel(text)) return undefined;
+    cleaned.push({ value, label: text });
   }
   return cleaned;
 }
