@@ -16,7 +16,7 @@ export function followPluginEvents(host: PluginHost, refresh: () => Promise<bool
     // The plugin that brings the chosen design may be gone, or there again.
     void syncPackDesign({ force: true });
     // What was switched off must not go on because nobody knows of it.
-    if (!(await refresh())) host.stopAll();
+    if (!(await refresh())) host.endAll();
   });
   pluginsApi.onSettingsChanged(async ({ id }) => {
     await refresh();

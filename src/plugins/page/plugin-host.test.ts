@@ -21,6 +21,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, "warn").mockReturnValue();
   views = new Map();
+  const memory = new Map<string, string>();
   host = createPluginHost({
     views: {
       open: (key) => views.set(key, []),
@@ -41,6 +42,10 @@ beforeEach(() => {
     },
     container,
     started: Promise.resolve(),
+    memory: {
+      getItem: (key) => memory.get(key) ?? null,
+      setItem: (key, value) => memory.set(key, value),
+    },
     invoke,
     providers: { "notes.getCurrent": () => ({ note: "the open one" }) },
     onKey,
@@ -234,6 +239,20 @@ test("pages that the user keeps running never push each other out", async () => 
   expect([...views.keys()]).toEqual(["one", "two", "three", "four"]);
   host.followList([listed("one", true, "disabled"), ...plugins.slice(1)]);
   expect(views.has("one")).toBe(false);
+});
+
+test("after all were stopped only what the user calls runs", async () => {
+  const plugins = ["one", "two"].map((id) => listed(id));
+  host.followList(plugins);
+  await wait();
+  // The second one would be next.
+  host.stopAll();
+  host.followList(plugins);
+  await wait(MINUTE);
+  expect([...views.keys()]).toEqual([]);
+  void host.runCommand("one", "go").catch(() => {});
+  open("two");
+  expect([...views.keys()]).toEqual(["one", "two/board"]);
 });
 
 test("what rested longest makes room, but never the panel that is seen", async () => {

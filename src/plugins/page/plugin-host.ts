@@ -47,6 +47,8 @@ export interface PluginHostOptions {
   container: PanelContainer;
   /** Until then nothing starts by itself: the window has other work. */
   started: Promise<unknown>;
+  /** Lasts until the application ends. This page is loaded anew for every wiki. */
+  memory: Pick<Storage, "getItem" | "setItem">;
   /** Hands a plugin's request to the back end. */
   invoke: Invoke;
   /** What they answer takes the place of what the plugin sent. */
@@ -60,6 +62,9 @@ export interface PluginHostOptions {
   /** Asked only for languages that come with a language pack. */
   textsOf(pluginId: string): { locale: string; texts: Record<string, string> };
 }
+
+/** In the memory, once the user has stopped all plugins: none starts by itself any more. */
+const ALL_STOPPED = "vrelka-wiki.pluginsStopped";
 
 export type PluginHost = ReturnType<typeof createPluginHost>;
 
@@ -237,6 +242,7 @@ export function createPluginHost(options: PluginHostOptions) {
     keptAreStarting = true;
     await options.started;
     for (const id of kept) {
+      if (options.memory.getItem(ALL_STOPPED)) break;
       if (pages.has(id) || suspended.has(id) || failed.has(id)) continue;
       // One by one, so that nobody notices.
       if (!(await isInTime(id)) && !(await isInTime(id))) failed.add(id);
@@ -253,6 +259,8 @@ export function createPluginHost(options: PluginHostOptions) {
       return (error as PluginHostError).code !== "READY_TIMEOUT";
     }
   }
+
+  const endAll = () => [...pages.values()].forEach(end);
 
   function stop(id: string): boolean {
     const own = [...pages.values()].filter((page) => page.id === id);
@@ -302,7 +310,12 @@ export function createPluginHost(options: PluginHostOptions) {
       await startBackground(id).ready;
     },
     stop,
-    stopAll: () => [...pages.values()].forEach(end),
+    endAll,
+    /** From now on only what the user calls runs, until the application starts again. */
+    stopAll(): void {
+      endAll();
+      options.memory.setItem(ALL_STOPPED, "yes");
+    },
     /** Until the user starts it again. */
     suspend,
 

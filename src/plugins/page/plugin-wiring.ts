@@ -57,6 +57,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     views,
     container: drawer,
     started,
+    memory: sessionStorage,
     invoke,
     providers: { "notes.getCurrent": currentNoteSnapshot },
     onKey: (key) => void (key === "escape" ? host.closePanel() : openPalette()),
