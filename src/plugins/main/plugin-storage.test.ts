@@ -54,3 +54,28 @@ test("keys, values and sizes have bounds, and a refusal changes nothing", async 
     code: "TOO_LARGE",
   });
 });
+
+test("what a plugin keeps takes two megabytes at most as the file is written", async () => {
+  let stored: unknown = {};
+  const storage = createPluginStorage({
+    read: () => stored,
+    write(next) {
+      stored = next;
+    },
+  });
+  const one = as("one");
+  const set = (text: string) => {
+    const levels = 450;
+    const value = `${'[1,{"ä":'.repeat(levels)}${JSON.stringify(text)}${"}]".repeat(levels)}`;
+    return storage.set(one, { key: "deep", value: JSON.parse(value) });
+  };
+  const length = (pluginStorage: unknown) =>
+    Buffer.byteLength(JSON.stringify({ pluginStorage }, null, 2));
+  await set("");
+  const room = 2 * 1024 * 1024 - (length(stored) - length({ one: {} }) + "{}".length);
+  await set("x".repeat(room));
+  await expect(set("x".repeat(room + 1))).rejects.toMatchObject({ code: "TOO_LARGE" });
+  await expect(
+    storage.set(one, { key: "deeper", value: JSON.parse("[".repeat(2000) + "]".repeat(2000)) }),
+  ).rejects.toMatchObject({ code: "TOO_LARGE" });
+});

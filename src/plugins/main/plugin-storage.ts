@@ -7,6 +7,10 @@ import { type PluginCallContext, PluginGateError } from "./plugin-services";
 const KEY_PATTERN = /^[a-z][A-Za-z0-9]{0,39}$/;
 const MAX_KEYS = 50;
 const MAX_BYTES = 256 * 1024;
+/** The file indents each level by two blanks, so that lists in lists take many times their own length. */
+const MAX_WRITTEN_BYTES = 2 * 1024 * 1024;
+/** Of a plugin's record in the file. */
+const RECORD_LEVEL = 2;
 
 export interface PluginStorage {
   get(context: PluginCallContext): Record<string, unknown>;
@@ -21,21 +25,15 @@ export function createPluginStorage({
   read(): unknown;
   write(store: Record<string, unknown>): void;
 }): PluginStorage {
-  let last: Promise<unknown> = Promise.resolve();
-
-  /** One after another: two quick changes would overwrite each other. */
-  function change(
+  /** Without a pause, so two quick changes can't overwrite each other. */
+  async function change(
     { pluginId }: PluginCallContext,
     makeRecord: (own: Record<string, unknown>) => Record<string, unknown>,
   ): Promise<{ ok: true }> {
-    const turn = last.then(() => {
-      const stored = read();
-      const store = isRecord(stored) ? stored : {};
-      write(withOwnValue(store, pluginId, makeRecord(ownRecord(store, pluginId))));
-      return { ok: true } as const;
-    });
-    last = turn.catch(() => undefined);
-    return turn;
+    const stored = read();
+    const store = isRecord(stored) ? stored : {};
+    write(withOwnValue(store, pluginId, makeRecord(ownRecord(store, pluginId))));
+    return { ok: true };
   }
 
   return {
@@ -47,7 +45,7 @@ export function createPluginStorage({
         if (Object.keys(record).length > MAX_KEYS) {
           throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoTooMany", { max: MAX_KEYS }));
         }
-        if (Buffer.byteLength(JSON.stringify(record)) > MAX_BYTES) {
+        if (Buffer.byteLength(JSON.stringify(record)) > MAX_BYTES || isTooLongWritten(record)) {
           throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoFull"));
         }
         return record;
@@ -56,6 +54,27 @@ export function createPluginStorage({
       change(context, (own) => withOwnValue(own, checkKey(params), undefined)),
   };
 }
+
+/** Counts as the file is written, without writing it: that alone could fill the memory. */
+function isTooLongWritten(record: Record<string, unknown>): boolean {
+  let size = 0;
+  const parts: { value: unknown; level: number }[] = [{ value: record, level: RECORD_LEVEL }];
+  for (const { value, level } of parts) {
+    const entries = isObject(value) ? Object.entries(value) : [];
+    if (entries.length === 0) size += Buffer.byteLength(JSON.stringify(value));
+    else size += 2 * level + 2;
+    for (const [key, part] of entries) {
+      // The indentation, the name with what follows it, and the end of the line.
+      size += 2 * (level + 1) + 2;
+      if (!Array.isArray(value)) size += Buffer.byteLength(JSON.stringify(key)) + 2;
+      parts.push({ value: part, level: level + 1 });
+    }
+    if (size > MAX_WRITTEN_BYTES) return true;
+  }
+  return false;
+}
+
+const isObject = (value: unknown): value is object => typeof value === "object" && value !== null;
 
 function ownRecord(store: unknown, pluginId: string): Record<string, unknown> {
   const own = ownValue(store, pluginId);

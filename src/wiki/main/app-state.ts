@@ -38,8 +38,16 @@ export function writeAppState(partial: AppState): AppState {
   if (stored !== "missing" && !isRecord(stored)) keepBroken(path);
   const state = { ...(isRecord(stored) ? stored : { lastProjectPath: null }), ...partial };
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  atomicWriteFileSync(path, JSON.stringify(state, null, 2), { mode: 0o600 });
+  const text = JSON.stringify(state, null, 2);
+  atomicWriteFileSync(path, text, { mode: 0o600 });
+  remember(path, text);
   return state;
+}
+
+/** Nobody else writes this file, so what was just written needn't be read to be known. */
+function remember(path: string, text: string): void {
+  const { state: file } = readWithState(path, () => undefined);
+  lastRead = { file: { ...file, isSettled: true }, state: JSON.parse(text) };
 }
 
 function readStored(): AppState | "missing" | "broken" {
