@@ -1,6 +1,14 @@
 // The open modal dialogs of a page, one above the other, with one contract for focus, keys and
 // closing. Owners append the overlay to the body first, and close it only through `destroy`.
-import { focusableElements, focusElement, focusedElement, isComposing, isTab } from "../focus";
+import { whenHandsRest } from "../attention";
+import {
+  focusableElements,
+  focusElement,
+  focusedElement,
+  isComposing,
+  isTab,
+  isTextEntry,
+} from "../focus";
 import { isPageLocked } from "../page-lock";
 import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
 import { normalizeDialogStructure } from "./dialog-structure";
@@ -28,6 +36,16 @@ export interface ModalDialogOptions {
   isKept?: boolean;
   /** While the application is locked, the dialog stands above the lock screen and can be answered. */
   aboveLock?: boolean;
+  /**
+   * Nobody has just asked for it: it takes no answer before the hands have rested, so that no key or
+   * click that was meant for something else gives one.
+   */
+  isUnasked?: boolean;
+  /**
+   * Lets an unasked dialog give way to whoever writes on in the page below before it takes answers.
+   * Called after it has closed; the key already goes into the text.
+   */
+  onGivenWay?: (() => void) | null;
 }
 
 export interface ModalDialogController {
@@ -41,6 +59,8 @@ interface OpenDialog extends ModalDialogController {
   readonly options: ModalDialogOptions;
   /** Gets the focus when the dialog closes. */
   returnFocus: HTMLElement | null;
+  /** Given while the dialog takes no answer yet. */
+  endRest: (() => void) | null;
 }
 
 /** In the order of opening, the topmost last. */
@@ -63,6 +83,7 @@ export function manageModalDialog(options: ModalDialogOptions): ModalDialogContr
     dialog,
     options,
     returnFocus: focusedElement() ?? owedFocus,
+    endRest: null,
     destroy: ({ restoreFocus = options.restoreFocus ?? true } = {}) => close(open, restoreFocus),
     requestClose: (reason) => options.onRequestClose?.(reason),
   };
@@ -74,6 +95,7 @@ export function manageModalDialog(options: ModalDialogOptions): ModalDialogContr
   document.addEventListener("keydown", handleKeydown, true);
   overlay.addEventListener("mousedown", handleBackdrop);
   activeDialogStack.push(open);
+  if (options.isUnasked) restBeforeAnswers(open);
   // Not before the key that opened it has done its work, nor as late as the next frame: what is typed
   // meanwhile would go into the page below.
   setTimeout(() => {
@@ -168,9 +190,31 @@ function raiseAboveParent(overlay: HTMLElement, { aboveLock = false }: ModalDial
   }
 }
 
+/** The content is out of reach meanwhile, and the focus is on the dialog itself. */
+function restBeforeAnswers(open: OpenDialog): void {
+  const content = [...open.dialog.children].filter((part) => !part.hasAttribute("inert"));
+  for (const part of content) part.setAttribute("inert", "");
+  const free = () => {
+    open.endRest = null;
+    for (const part of content) part.removeAttribute("inert");
+  };
+  const stop = whenHandsRest(() => {
+    free();
+    if ((focusedElement() ?? open.dialog) === open.dialog) focusInitially(open);
+  });
+  open.endRest = () => {
+    stop();
+    free();
+  };
+}
+
 function focusInitially(open: OpenDialog): void {
   if (open !== topmostDialog()) return;
   const { dialog, options } = open;
+  if (open.endRest) {
+    focusElement(dialog);
+    return;
+  }
   const { initialFocus } = options;
   const wanted = typeof initialFocus === "function" ? initialFocus() : initialFocus;
   const target =
@@ -183,6 +227,7 @@ function close(open: OpenDialog, restoreFocus: boolean): void {
   const index = activeDialogStack.indexOf(open);
   if (index < 0) return;
   activeDialogStack.splice(index, 1);
+  open.endRest?.();
   open.overlay.removeEventListener("mousedown", handleBackdrop);
   // A dialog opened from within this one gives the focus back to where it was before both.
   for (const other of activeDialogStack) {
@@ -205,9 +250,24 @@ function giveFocusBack(target: HTMLElement | null): void {
 function handleKeydown(event: KeyboardEvent): void {
   const open = topmostDialog();
   if (!open || isComposing(event) || isInMenuAbove(open, event.target)) return;
-  if (event.key === "Escape") handleEscape(open, event);
+  if (open.endRest) refuseAnswer(open, event);
+  else if (event.key === "Escape") handleEscape(open, event);
   else if (event.key === "Enter") handleEnter(open, event);
   else if (isTab(event)) keepFocusInside(open.dialog, event);
+}
+
+function refuseAnswer(open: OpenDialog, event: KeyboardEvent): void {
+  const { dialog, options, returnFocus } = open;
+  const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+  if (options.onGivenWay && isText && returnFocus?.isConnected && isTextEntry(returnFocus)) {
+    close(open, false);
+    focusElement(returnFocus);
+    options.onGivenWay();
+  } else if (["Escape", "Enter"].includes(event.key) || isTab(event)) {
+    event.preventDefault();
+    event.stopPropagation();
+    focusElement(dialog);
+  }
 }
 
 /** A menu opened from within the dialog has its own keys, and ends before the dialog does. */
@@ -252,5 +312,5 @@ function handleBackdrop(event: MouseEvent): void {
   if (event.target !== overlay || !open) return;
   // The focus stays in the dialog.
   if (open.dialog !== overlay) event.preventDefault();
-  if (open.options.closeOnBackdrop) open.requestClose("backdrop");
+  if (open.options.closeOnBackdrop && !open.endRest) open.requestClose("backdrop");
 }

@@ -1,5 +1,6 @@
 // Opens the dialogs of a page: the two standard ones, and the small kind that others build on.
 import { t } from "../../../i18n/page/i18n";
+import { whenHandsRest, whenWritingPauses } from "../attention";
 import { element } from "../element";
 import {
   type ModalDialogController,
@@ -17,7 +18,7 @@ export {
 } from "./dialog-stack";
 
 interface SmallDialogOptions<Answer>
-  extends Omit<ModalDialogOptions, "overlay" | "dialog" | "onRequestClose"> {
+  extends Omit<ModalDialogOptions, "overlay" | "dialog" | "onRequestClose" | "onGivenWay"> {
   content: (Node | string)[];
   /** The answer when the dialog ends without one: by Escape, the backdrop or another dialog. */
   dismissed: Answer;
@@ -38,6 +39,7 @@ export interface SmallDialog<Answer> {
   answer(value: Answer): void;
 }
 
+/** It comes at once, or as soon as nobody is in the middle of writing. */
 export function openSmallDialog<Answer>({
   content,
   dismissed,
@@ -61,25 +63,36 @@ export function openSmallDialog<Answer>({
     },
     dialog,
   );
-  document.body.append(overlay);
-  let controller: ModalDialogController;
+  let controller: ModalDialogController | undefined;
+  let stopWaiting: (() => void) | undefined;
   let settle: (value: Answer) => void;
   const answered = new Promise<Answer>((resolve) => {
     settle = resolve;
   });
   const answer = (value: Answer) => {
-    controller.destroy();
+    stopWaiting?.();
+    controller?.destroy();
     settle(value);
   };
-  controller = manageModalDialog({
-    ...options,
-    overlay,
-    dialog,
-    onRequestClose: () => answer(dismissed),
-  });
-  // The keys scroll it.
-  const message = dialog.querySelector<HTMLElement>(".dialog-message");
-  if (message && message.scrollHeight > message.clientHeight) message.tabIndex = 0;
+  const open = () => {
+    document.body.append(overlay);
+    controller = manageModalDialog({
+      ...options,
+      // Who was writing until now has not asked for it.
+      isUnasked: options.isUnasked || stopWaiting !== undefined,
+      overlay,
+      dialog,
+      onRequestClose: () => answer(dismissed),
+      onGivenWay: stopWaiting && waitAgain,
+    });
+    // The keys scroll it.
+    const message = dialog.querySelector<HTMLElement>(".dialog-message");
+    if (message && message.scrollHeight > message.clientHeight) message.tabIndex = 0;
+  };
+  const waitAgain = () => {
+    stopWaiting = whenHandsRest(open);
+  };
+  stopWaiting = whenWritingPauses(open);
   return { dialog, answered, answer };
 }
 

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from "vitest";
 import { finish } from "../../../basics/common/steps";
 import { createPaletteState, findEntries, type PaletteEntry } from "./command-palette";
