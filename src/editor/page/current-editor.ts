@@ -28,7 +28,7 @@ import {
   type SaveReports,
 } from "./note-session";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
-import { cursorMovedTo, forgetWritingStart, separateFirstParagraph } from "./writing-start";
+import { followCursor, forgetWritingStart, separateFirstParagraph } from "./writing-start";
 
 /** The page around the editor, and what it wants to learn. */
 export interface EditorPage {
@@ -145,7 +145,7 @@ function createEditor(
 }
 
 function cursorMoved(position: EditorCursorPosition): void {
-  cursorMovedTo(position.offset);
+  if (view) followCursor(view);
   page?.onCursorActivity?.(position);
 }
 

@@ -183,6 +183,22 @@ describe("writing", () => {
   });
 
   it.each([
+    ["before it is written", ["´", "end", "", "é"]],
+    ["after it is written", ["´", "é", "end"]],
+  ])("separates a first letter whose composing ends %s", async (_name, steps) => {
+    store("a.md", "# T\nAlt");
+    await open("a.md");
+    const view = openView() as EditorView;
+    view.contentDOM.dispatchEvent(new Event("compositionstart"));
+    for (const step of steps) {
+      if (step === "end") view.contentDOM.dispatchEvent(new Event("compositionend"));
+      const changes = { from: 4, to: view.state.doc.length - 3, insert: step };
+      if (step !== "end") view.dispatch({ changes, selection: { anchor: 4 + step.length } });
+    }
+    await vi.waitFor(() => expect(getEditorContent()).toBe("# T\né\n\nAlt"));
+  });
+
+  it.each([
     ["Windows", "eins\r\nzwei\r\ndrei", "eins\r\nzwei!\r\n+\r\ndrei"],
     ["mixed", "eins\nzwei\r\ndrei\nvier\n", "eins\nzwei!\n+\r\ndrei\nvier\n"],
   ])("keeps the line endings of a %s file", async (_name, before, after) => {
@@ -209,24 +225,6 @@ describe("writing", () => {
     await open("a.md");
     type("/table");
     expect(getEditorContent()).toBe("/table x/table /table");
-  });
-
-  it.each([
-    ["- eins", "- eins\nText"],
-    ["- eins\n  - zwei", "- eins\n  - zwei\n- Text"],
-  ])("ends the list %j with Enter in an empty item", async (before, after) => {
-    store("a.md", before);
-    await open("a.md");
-    select(before.length);
-    const view = openView();
-    const enter = () =>
-      view?.contentDOM.dispatchEvent(
-        new KeyboardEvent("keydown", { key: "Enter", keyCode: 13, bubbles: true }),
-      );
-    enter();
-    enter();
-    type("Text");
-    expect(getEditorContent()).toBe(after);
   });
 
   it("changes the lines that the selection touches", async () => {

@@ -3,7 +3,7 @@
 import type { EditorView } from "@codemirror/view";
 
 /** Where the next text needs a paragraph break behind it, and how long the note was before. */
-let awaited: { offset: number; length: number } | null = null;
+let awaited: { view: EditorView; offset: number; length: number } | null = null;
 
 export function startBelowHeading(view: EditorView): void {
   const { doc } = view.state;
@@ -11,31 +11,39 @@ export function startBelowHeading(view: EditorView): void {
   const offset = !hasHeading ? 0 : doc.lines > 1 ? doc.line(2).from : doc.length;
   view.dispatch({ selection: { anchor: offset }, scrollIntoView: true });
   const textFollows = offset > 0 && offset < doc.length && doc.lineAt(offset).length > 0;
-  awaited = textFollows ? { offset, length: doc.length } : null;
+  awaited = textFollows ? { view, offset, length: doc.length } : null;
 }
 
 export function forgetWritingStart(): void {
   awaited = null;
 }
 
-export function cursorMovedTo(offset: number): void {
-  if (awaited?.offset !== offset) awaited = null;
+export function followCursor(view: EditorView): void {
+  if (view.compositionStarted) return;
+  if (awaited?.offset !== view.state.selection.main.head) awaited = null;
 }
 
 /** Call it first on every change of the text. */
 export function separateFirstParagraph(view: EditorView): void {
-  if (!awaited) return;
+  if (awaited?.view !== view) return;
+  if (view.compositionStarted) {
+    // What ends it may still change the text: "´" becomes "é".
+    const separate = () => setTimeout(separateFirstParagraph, 0, view);
+    view.contentDOM.addEventListener("compositionend", separate, { once: true });
+    return;
+  }
   const { offset, length } = awaited;
-  awaited = null;
   const { doc, selection } = view.state;
   const cursor = selection.main.head;
+  // What was being composed is gone again, and its result is still to come.
+  if (doc.length === length && cursor === offset) return;
+  awaited = null;
   const isTypedHere = doc.length > length && cursor === offset + doc.length - length;
   const line = doc.lineAt(cursor);
   if (!isTypedHere || line.from > offset || line.to === cursor) return;
   // The component takes no further change before this one is done.
   queueMicrotask(() => {
-    if (view.composing || view.state.doc !== doc || view.state.selection.main.head !== cursor)
-      return;
+    if (view.state.doc !== doc || view.state.selection.main.head !== cursor) return;
     view.dispatch({ changes: { from: cursor, insert: "\n\n" }, selection: { anchor: cursor } });
   });
 }

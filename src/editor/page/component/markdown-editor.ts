@@ -1,10 +1,6 @@
 // The text editor of a note: configures the component for Markdown.
-import { autocompletion, closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
+import { autocompletion } from "@codemirror/autocomplete";
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
-import {
-  deleteMarkupBackward,
-  insertNewlineContinueMarkupCommand,
-} from "@codemirror/lang-markdown";
 import { indentUnit } from "@codemirror/language";
 import { searchKeymap } from "@codemirror/search";
 import { Compartment, EditorState, type Extension, Prec } from "@codemirror/state";
@@ -23,7 +19,9 @@ import { completionCountAnnouncer } from "./completion-count";
 import { markdownHighlighting } from "./highlighting";
 import { rememberLineEndings } from "./line-endings";
 import { headMarks, unwrappedLineMarks, wikiLinkMarks } from "./line-marks";
+import { listKeys } from "./list-keys";
 import { markdownSyntax } from "./markdown-syntax";
+import { pairedSigns } from "./paired-signs";
 import { watchSize } from "./resize";
 import { type EditorSearchSpec, escapeKey, noteSearch, searchKeys } from "./search-panel";
 import { type SlashCommandHandler, slashCommands } from "./slash-command";
@@ -60,14 +58,6 @@ export interface MarkdownEditorOptions {
   onSearchQueryChange?: (spec: EditorSearchSpec) => void;
 }
 
-const AUTO_CLOSED = ["(", "[", "{", "'", '"', "`", "*"];
-
-/** Enter goes on with a list or quote; in an empty item it ends the list, also a list of one item. */
-const markupKeys: KeyBinding[] = [
-  { key: "Enter", run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
-  { key: "Backspace", run: deleteMarkupBackward },
-];
-
 /** Alt with an arrow key belongs to the window: it opens the neighbouring note. */
 const editingKeys = defaultKeymap.filter(({ key }) => !/^Alt-Arrow(Left|Right)$/.test(key ?? ""));
 
@@ -83,17 +73,7 @@ const settingParts: {
     new Compartment(),
     (on) => (on ? [highlightActiveLine(), highlightActiveLineGutter()] : []),
   ],
-  autoCloseBrackets: [
-    new Compartment(),
-    (on) =>
-      on
-        ? [
-            closeBrackets(),
-            Prec.high(keymap.of(closeBracketsKeymap)),
-            EditorState.languageData.of(() => [{ closeBrackets: { brackets: AUTO_CLOSED } }]),
-          ]
-        : [],
-  ],
+  autoCloseBrackets: [new Compartment(), (on) => (on ? pairedSigns : [])],
 };
 
 const wikiLinks = new Compartment();
@@ -119,7 +99,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       dropCursor(),
       keymap.of([escapeKey, ...editingKeys, indentWithTab, ...historyKeymap, ...searchKeymap]),
       markdownSyntax.extension,
-      Prec.high(keymap.of(markupKeys)),
+      Prec.high(keymap.of(listKeys)),
       autocompletion({
         override: [wikiLinkCompletionSource(getNoteIndex, options.completionDetailLabel)],
         icons: false,

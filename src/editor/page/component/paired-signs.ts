@@ -1,0 +1,56 @@
+// Closes what is opened by typing: brackets, quotes and the marks of Markdown.
+import { closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
+import { EditorState, type Extension, Prec, StateField, type Transaction } from "@codemirror/state";
+import { keymap } from "@codemirror/view";
+
+const BRACKETS = ["(", "[", "{"];
+const MARKS = ['"', "`", "*"];
+/** As an apostrophe it stands alone; around selected text it is a quote. */
+const APOSTROPHE = "'";
+
+/** True right after a mark was typed and closed, until anything else happens. */
+const hasEmptyPair = StateField.define<boolean>({
+  create: () => false,
+  update: (hasPair, transaction) =>
+    transaction.docChanged || transaction.selection ? closesMark(transaction) : hasPair,
+});
+
+/** A mark with a blank behind it opens nothing: it begins a list, or multiplies. */
+const withdrawPartner = EditorState.transactionFilter.of((transaction) => {
+  const { startState, changes, newDoc } = transaction;
+  if (!startState.field(hasEmptyPair) || !transaction.isUserEvent("input")) return transaction;
+  const partners = startState.selection.ranges.flatMap(({ head }) => {
+    const behindMark = changes.mapPos(head, -1);
+    const from = changes.mapPos(head, 1);
+    const isBlank = /^\s/.test(newDoc.sliceString(behindMark, from));
+    return isBlank ? [{ from, to: from + 1 }] : [];
+  });
+  return partners.length > 0 ? [transaction, { changes: partners, sequential: true }] : transaction;
+});
+
+export const pairedSigns: Extension = [
+  closeBrackets(),
+  Prec.high(keymap.of(closeBracketsKeymap)),
+  EditorState.languageData.of((state, position) => [
+    { closeBrackets: { brackets: signsClosedAt(state, position) } },
+  ]),
+  hasEmptyPair,
+  withdrawPartner,
+];
+
+function signsClosedAt({ doc, selection }: EditorState, position: number): string[] {
+  if (!selection.main.empty) return [...BRACKETS, ...MARKS, APOSTROPHE];
+  // A third mark goes on with what two have begun: a fence, a line, or bold text in italics.
+  const before = doc.sliceString(position - 1, position);
+  const after = doc.sliceString(position, position + 1);
+  return [...BRACKETS, ...MARKS.filter((mark) => mark !== before || mark === after)];
+}
+
+function closesMark(transaction: Transaction): boolean {
+  if (!transaction.isUserEvent("input.type")) return false;
+  const { startState, newDoc, newSelection } = transaction;
+  const { head } = newSelection.main;
+  const [mark = "", partner] = newDoc.sliceString(head - 1, head + 1);
+  const added = newDoc.length - startState.doc.length;
+  return MARKS.includes(mark) && mark === partner && added === 2 * newSelection.ranges.length;
+}

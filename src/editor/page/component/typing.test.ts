@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { EditorView, runScopeHandlers } from "@codemirror/view";
+import { expect, it } from "vitest";
+import { createMarkdownEditor } from "./markdown-editor";
+
+const KEYS: Record<string, KeyboardEventInit> = {
+  "⏎": { key: "Enter", keyCode: 13 },
+  "⇥": { key: "Tab", keyCode: 9 },
+  "⇤": { key: "Tab", keyCode: 9, shiftKey: true },
+  "⌫": { key: "Backspace", keyCode: 8 },
+  "↖": { key: "Home", keyCode: 36 },
+  "↘": { key: "End", keyCode: 35 },
+};
+
+/** Types into a new editor as the component takes it from the page. */
+function typed(keys: string, settings = {}): string {
+  const standard = { tabSize: 2, lineNumbers: false, highlightActiveLine: false };
+  const view = createMarkdownEditor({
+    settings: { ...standard, autoCloseBrackets: true, ...settings },
+  });
+  for (const key of keys) {
+    const { from, to } = view.state.selection.main;
+    const insert = () =>
+      view.state.update(view.state.replaceSelection(key), { userEvent: "input.type" });
+    const command = KEYS[key];
+    if (command) {
+      runScopeHandlers(view, new KeyboardEvent("keydown", command), "editor");
+    } else if (
+      !view.state
+        .facet(EditorView.inputHandler)
+        .some((handle) => handle(view, from, to, key, insert))
+    ) {
+      view.dispatch(insert());
+    }
+  }
+  const text = view.state.sliceDoc();
+  view.destroy();
+  return text;
+}
+
+it.each([
+  ["* Punkt"],
+  ["Preis * Menge"],
+  ["'n Abend"],
+  ["Das ist 's"],
+  ['Sie sagt "Hallo!", dann " allein'],
+  ["**fett** und *kursiv* und ***beides***"],
+  ["`a` und ``b`` und - [ ] c"],
+])("leaves no sign behind in %j", (text) => {
+  expect(typed(text)).toBe(text);
+});
+
+it.each([
+  ["(a", "(a)"],
+  ['"a', '"a"'],
+  ["*a", "*a*"],
+  ["`a", "`a`"],
+  ["*⌫a", "a"],
+  ["```js⏎a⏎```⏎Ein Satz", "```js\na\n```\nEin Satz"],
+  ["a *⏎b", "a *\nb"],
+])("closes %j as %j", (keys, text) => {
+  expect(typed(keys)).toBe(text);
+});
+
+it.each([
+  ["- Eins⏎⏎Text", "- Eins\n\nText"],
+  ["1. Eins⏎⇥Unter⏎⇥Tiefer", "1. Eins\n   1. Unter\n      1. Tiefer"],
+  ["1. Eins⏎⇥Unter⏎Noch⏎⇤Zwei", "1. Eins\n   1. Unter\n   2. Noch\n2. Zwei"],
+  ["- a⏎⇥b⏎⏎c⏎⏎d", "- a\n  - b\n- c\n\nd"],
+  ["> - a⏎⏎b", "> - a\n>\n> b"],
+  ["- ⏎a", "a"],
+  ["a⇥", "  a"],
+  ["10. a⏎⏎b⇥", "10. a\n\n    b"],
+])("writes %j as %j", (keys, text) => {
+  expect(typed(keys)).toBe(text);
+});
