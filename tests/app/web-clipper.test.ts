@@ -15,22 +15,40 @@ const page = (port: number) => `<!doctype html><meta charset="utf-8"><title>Rose
 <p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>
 <img alt="Rose" width="200" height="100" src="http://localhost:${port}/rose.svg">`;
 const ROSE = `<svg xmlns="http://www.w3.org/2000/svg"><rect width="999" height="999" fill="#c00"/></svg>`;
+/** In lines: a browser takes minutes to lay out one word of some megabytes. */
+function longPage(length: number): string {
+  const lines = `${"x".repeat(99)}\n`.repeat(length / 100);
+  return `<title>Rosen schneiden</title><pre>${lines.slice(0, length - 1).padEnd(length, "x")}`;
+}
 
 let application: Application;
+let prepared: PreparedBrowser;
 let browser: WebDriver;
 let website: Server;
 let address: string;
 
 beforeAll(async () => {
-  website = createServer(({ url, socket }, response) => {
+  website = createServer(({ url = "", socket }, response) => {
     const isImage = url === "/rose.svg";
     response.setHeader("content-type", isImage ? "image/svg+xml" : "text/html");
-    response.end(isImage ? ROSE : page(socket.localPort ?? 0));
+    const length = Number(/^\/text-(\d+)$/.exec(url)?.[1]);
+    if (length) response.end(longPage(length));
+    else response.end(isImage ? ROSE : page(socket.localPort ?? 0));
   });
   await new Promise<void>((resolve) => website.listen(0, resolve));
   address = `http://127.0.0.1:${(website.address() as AddressInfo).port}/rosen`;
   application = await startApplication({ notes: { "Haus/Garten/Beet.md": "# Beet\n" } });
   await application.find(".nav-top");
+  prepared = await inApplication("webClipper.prepareChromiumSystem()");
+  browser = await startBrowser();
+  await application.wait(
+    () =>
+      browser.get(`chrome-extension://${prepared.extensionId}/manifest.json`).then(
+        () => true,
+        () => false,
+      ),
+    "the browser has installed the extension",
+  );
 });
 afterAll(async () => {
   await browser?.quit();
@@ -74,15 +92,15 @@ async function startBrowser(): Promise<WebDriver> {
 }
 
 /** Marks the sentence on the page, presses the shortcut and answers what the browser then says. */
-async function clipSentence(): Promise<string> {
-  await browser.get(address);
+async function clipPage(page = address): Promise<string> {
+  await browser.get(page);
   const [window = ""] = execFileSync(
     "xdotool",
     ["search", "--onlyvisible", "--name", "Rosen schneiden"],
     { encoding: "utf8" },
   ).split("\n");
   execFileSync("xdotool", ["windowfocus", "--sync", window]);
-  await browser.executeScript("getSelection().selectAllChildren(marked)");
+  await browser.executeScript("getSelection().selectAllChildren(window.marked ?? document.body)");
   execFileSync("xdotool", ["key", "alt+shift+k"]);
   const notice = By.css("html > [role=status]");
   return application.wait(
@@ -99,34 +117,39 @@ function entries(): Record<string, unknown>[] {
     .map((name) => JSON.parse(readFileSync(join(inbox, name), "utf8")));
 }
 
-test("marked text goes from the browser into the inbox, and into none that is locked or closed", async () => {
-  const first = await inApplication<PreparedBrowser>("webClipper.prepareChromiumSystem()");
-  expect(first).toMatchObject({ prepared: true, nativeHostRefreshed: true });
-  browser = await startBrowser();
-  const ownPage = `chrome-extension://${first.extensionId}/manifest.json`;
-  await application.wait(
-    () =>
-      browser.get(ownPage).then(
-        () => true,
-        () => false,
-      ),
-    "the browser has installed the extension",
-  );
+test("a clip arrives whole, however long it is", async () => {
+  for (const length of [10, 65_533, 8_000_000]) {
+    const answer = await clipPage(new URL(`/text-${length}`, address).href);
+    expect(answer).toContain("Vrelka-Wiki");
+    const lengths = entries().map(({ content }) => String(content).length);
+    rmSync(join(application.wiki, "incoming"), { recursive: true });
+    expect(lengths).toEqual([length]);
+  }
+});
 
-  expect(await clipSentence()).toContain("Vrelka-Wiki");
+test("the program between them ends when the browser goes in the middle of a clip", () => {
+  const input = Buffer.from([9, 0, 0, 0, 1]);
+  const host = [join(ROOT, "bin/vrelka-wiki"), "--native-host", "/nowhere"];
+  const { signal } = spawnSync(process.execPath, host, { input, timeout: 20_000 });
+  expect(signal).toBeNull();
+});
+
+test("marked text goes from the browser into the inbox, and into none that is locked or closed", async () => {
+  expect(prepared).toMatchObject({ prepared: true, nativeHostRefreshed: true });
+  expect(await clipPage()).toContain("Vrelka-Wiki");
   const clip = { title: "Rosen schneiden", url: address, content: "Im Frühjahr 🌹" };
   expect(entries()).toEqual([expect.objectContaining({ ...clip, captureMode: "selection" })]);
 
   await inApplication("settings.update({ webClipper: { defaultCaptureMode: 'images' } })");
-  await clipSentence();
+  await clipPage();
   const image = entries().find(({ type }) => type === "image");
   expect(image).toMatchObject({ fileName: "Rose.png", pageTitle: clip.title, sourceUrl: address });
 
   await inApplication("settings.setAppLockPassword({ newPassword: 'ß' })");
   await inApplication("lockAppNow()");
-  expect(await clipSentence()).toBe("Vrelka-Wiki ist gesperrt.");
+  expect(await clipPage()).toBe("Vrelka-Wiki ist gesperrt.");
   await application.stop({ keepFolder: true });
-  expect(await clipSentence()).toBe("Vrelka-Wiki ist nicht geöffnet.");
+  expect(await clipPage()).toBe("Vrelka-Wiki ist nicht geöffnet.");
   expect(entries()).toHaveLength(2);
 });
 

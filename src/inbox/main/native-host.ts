@@ -1,6 +1,5 @@
 // The program that a browser starts for each message of its extension: hands the message to the running
 // application and its answer back. Both sides of it are streams; it knows nothing of the user's files.
-import { once } from "node:events";
 import { connect } from "node:net";
 import { text } from "node:stream/consumers";
 import {
@@ -27,19 +26,24 @@ async function answer(): Promise<string> {
   return (await text(socket)).trim() || refusal("Vrelka-Wiki wurde gerade beendet.");
 }
 
-/** The length comes first. Without a message the browser closes its end, and with it this process. */
+/** The length comes first and says where the message ends: the browser keeps the pipe open after it. */
 async function readMessage(): Promise<string> {
-  const length = (await read(LENGTH_BYTES)).readUInt32LE();
-  if (length > MAX_MESSAGE_BYTES) throw new Error("Web-Clip ist zu groß.");
-  return (await read(length)).toString("utf8");
-}
-
-async function read(size: number): Promise<Buffer> {
-  for (;;) {
-    const bytes: Buffer | null = process.stdin.read(size);
-    if (bytes) return bytes;
-    await once(process.stdin, "readable");
+  const pieces: Buffer[] = [];
+  let received = 0;
+  let end = 0;
+  for await (const piece of process.stdin) {
+    pieces.push(piece);
+    received += piece.length;
+    if (end === 0 && received >= LENGTH_BYTES) {
+      const length = Buffer.concat(pieces).readUInt32LE();
+      if (length > MAX_MESSAGE_BYTES) throw new Error("Web-Clip ist zu groß.");
+      end = LENGTH_BYTES + length;
+    }
+    if (end === 0 || received < end) continue;
+    return Buffer.concat(pieces).toString("utf8", LENGTH_BYTES, end);
   }
+  // The browser has closed its end: nobody waits for an answer.
+  process.exit(1);
 }
 
 function writeMessage(message: string): void {
