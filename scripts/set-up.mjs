@@ -18,6 +18,8 @@ const TESTS = {
   openssl: "/usr/bin/openssl",
   "poppler-utils": "/usr/bin/pdftotext",
   "apache2-bin": "/usr/sbin/apache2",
+  "nginx-light": "/usr/sbin/nginx",
+  "libnginx-mod-http-dav-ext": "/usr/lib/nginx/modules/ngx_http_dav_ext_module.so",
   chromium: "/usr/bin/chromium",
   "chromium-driver": "/usr/bin/chromedriver",
 };

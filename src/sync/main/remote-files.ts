@@ -12,6 +12,8 @@ export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
 const LOCK_TIME = "Second-60";
 const LOCK_REQUEST =
   '<?xml version="1.0"?><lockinfo xmlns="DAV:"><lockscope><exclusive/></lockscope><locktype><write/></locktype></lockinfo>';
+/** Their servers list one level at a time. */
+const withoutDepth = new WeakSet<WebDAVClient>();
 const withoutLocks = new WeakSet<WebDAVClient>();
 /** Their servers heed conditions. */
 const withTags = new WeakSet<WebDAVClient>();
@@ -38,11 +40,12 @@ export interface RemoteFile extends RemoteState {
 export async function listRemoteFiles(client: WebDAVClient, top = "/"): Promise<RemoteFile[]> {
   const files: RemoteFile[] = [];
   const folders = [top];
-  let deep = true;
+  let deep = !withoutDepth.has(client);
   for (const folder of folders) {
     const entries = await listRemoteFolder(client, folder, deep).catch((error) => {
       if (!deep || ![400, 403, 501].includes(statusOf(error) ?? 0)) throw explainFailure(error);
       deep = false;
+      withoutDepth.add(client);
       return listRemoteFolder(client, folder, deep).catch((refusal) => {
         throw explainFailure(refusal);
       });

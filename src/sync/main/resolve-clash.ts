@@ -45,7 +45,8 @@ async function replaceRemote(sides: Sides, files: RemoteFile[], copyPath: string
   const isKnown = (file: RemoteFile) =>
     files.some((known) => known.filename === file.filename && isSameState(known, file));
   requireUnchanged(present.every(isKnown));
-  await client.deleteFile(remotePath);
+  // Some servers remove a folder only by the name that ends with a slash.
+  await client.deleteFile(remote.isFolder ? `${remotePath}/` : remotePath);
 }
 
 function replaceLocal(sides: Sides, resolution: ConflictResolution, copyPath: string): void {

@@ -17,9 +17,16 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { copyFolder } from "../../shell/main/copy-folder";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { restoreFromTrash } from "../../wiki/main/trash";
+import type { ConflictResolution, SyncConflict } from "../common/records";
 import { resolveConflict } from "./resolve-conflict";
 import { performSyncAll, type SyncRunOptions } from "./sync-run";
-import { startApache, startTestServer, TEST_USER, type TestServer } from "./test-server";
+import {
+  startApache,
+  startNginx,
+  startTestServer,
+  TEST_USER,
+  type TestServer,
+} from "./test-server";
 import { createSecureWebDavClient } from "./webdav-client";
 
 setUserDataFolder(mkdtempSync(join(tmpdir(), "sync-user-data-")));
@@ -78,6 +85,20 @@ const sync = (projectPath: string, place: { url?: string } = {}, options?: SyncR
     options,
   );
 
+async function settleConflict(
+  wiki: string,
+  { relPath }: SyncConflict,
+  resolution: ConflictResolution,
+): Promise<void> {
+  const connection = { ...TEST_USER, url: server.url + folder, allowSelfSigned: true };
+  const surroundings = {
+    getCurrentProject: () => ({ path: null, config: null }),
+    getMainWindow: () => undefined,
+  };
+  const request = { ...connection, relPath, resolution };
+  expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
+}
+
 /** A lock whose answer is lost would hold the file for a minute. */
 function breakOnce(isTime: () => boolean, how: "lost" | "unanswered" | undefined): void {
   server.onRequest = ({ method }) => (isTime() && method !== "LOCK" ? how : undefined);
@@ -93,6 +114,7 @@ const numbered = (amount: number) =>
 describe.each([
   ["a simple server", startTestServer, 400],
   ["Apache", startApache, 200],
+  ["nginx", startNginx, 100],
 ] as const)("%s", (_name, start, randomSteps) => {
   useServer(start);
 
@@ -101,7 +123,7 @@ describe.each([
       "Projekte/Über 100 %/a#b?&+;=.md": "Inhalt",
       "Projekte/Plan.md": "eins",
       "2024": "",
-      "incoming/.marker": "m",
+      ".attachments/bild.png": "Bild",
     };
     const one = newWiki({ ...files, ".wiki-config.json": "{}" });
     const other = newWiki();
@@ -222,10 +244,11 @@ describe.each([
       await sync(other);
       let requests = 0;
       for (let cut = 0; requests >= cut; cut += 1) {
-        write(one, "A/alt.md", `Fassung ${cut}`);
+        const version = "I".repeat(cut + 1);
+        write(one, "A/alt.md", `Fassung ${version}`);
         write(one, `B/neu ${cut}.md`, "neu");
         rmSync(join(one, cut === 0 ? "weg.md" : `B/neu ${cut - 1}.md`));
-        write(other, "vom anderen.md", `Nummer ${cut}`);
+        write(other, "vom anderen.md", `Nummer ${version}`);
         await sync(other);
         requests = 0;
         breakOnce(() => requests++ === cut, how);
@@ -234,15 +257,15 @@ describe.each([
         );
         server.onRequest = undefined;
         // The server may have taken them already.
-        write(one, "A/alt.md", `Fassung ${cut}, weitergeschrieben`);
+        write(one, "A/alt.md", `Fassung ${version}, weitergeschrieben`);
         write(one, `B/neu ${cut}.md`, "neu und weitergeschrieben");
         expect((await sync(one)).conflicts).toEqual([]);
         expect((await sync(other)).conflicts).toEqual([]);
         expect(notesOf(one)).toEqual({
-          "A/alt.md": `Fassung ${cut}, weitergeschrieben`,
+          "A/alt.md": `Fassung ${version}, weitergeschrieben`,
           "A/bleibt.md": "b",
           [`B/neu ${cut}.md`]: "neu und weitergeschrieben",
-          "vom anderen.md": `Nummer ${cut}`,
+          "vom anderen.md": `Nummer ${version}`,
         });
         expect(notesOf(other)).toEqual(notesOf(one));
         expect(cut).toBeLessThan(50);
@@ -259,17 +282,11 @@ describe.each([
     const texts = new Set<string>();
     let resolved = 0;
     const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
-    const surroundings = {
-      getCurrentProject: () => ({ path: null, config: null }),
-      getMainWindow: () => undefined,
-    };
     const syncAndSettle = async (wiki: string) => {
-      for (const { relPath, localExists, remoteExists } of (await sync(wiki)).conflicts) {
+      for (const conflict of (await sync(wiki)).conflicts) {
+        const { localExists, remoteExists } = conflict;
         const both = localExists && remoteExists ? (["keep-both"] as const) : [];
-        const resolution = pick(["keep-local", "keep-remote", ...both] as const);
-        const connection = { ...TEST_USER, url: server.url + folder, allowSelfSigned: true };
-        const request = { ...connection, relPath, resolution };
-        expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
+        await settleConflict(wiki, conflict, pick(["keep-local", "keep-remote", ...both] as const));
         resolved += 1;
       }
     };
@@ -280,7 +297,8 @@ describe.each([
       const action = random();
       if (action < 0.5) {
         // Like a user who goes on writing: the text so far stays, and each addition is unique.
-        const added = `Text ${step}.`;
+        // Its length is its own too: without tags, a server tells texts of one second apart by that.
+        const added = `Text ${step}.${"-".repeat(Math.floor(random() * 1000))}|`;
         texts.add(added);
         write(wiki, path, `${existing ?? ""}${added}`);
       } else if (action < 0.6 && existing !== undefined) {
@@ -309,6 +327,41 @@ describe.each([
     const kept = wikis.map(everythingIn).join("");
     expect([...texts].filter((text) => !kept.includes(text))).toEqual([]);
   }, 60_000);
+});
+
+describe("a server that lists no names that begin with a dot", () => {
+  useServer(startNginx);
+
+  test("a folder there gives way to a file", async () => {
+    const wiki = newWiki({ Ablage: "eine Datei" });
+    await client.createDirectory(`${folder}/Ablage`);
+    await put("Ablage/x.md", "x");
+    const [conflict] = (await sync(wiki)).conflicts;
+    await settleConflict(wiki, conflict as SyncConflict, "keep-local");
+    expect(await sync(wiki)).toMatchObject({ uploaded: 1, conflicts: [] });
+    expect(notesOf(wiki)).toEqual({ Ablage: "eine Datei" });
+  });
+
+  test("pictures and marks are carried all the same", async () => {
+    const pictures = Object.fromEntries(
+      Object.entries(numbered(12)).map(([path, text]) => [`.attachments/${path}`, text]),
+    );
+    const one = newWiki({ ...pictures, "incoming/.marker": "m", "A/a.md": "a" });
+    const other = newWiki({ "incoming/.marker": "m" });
+    expect(await sync(one)).toMatchObject({ uploaded: 14, conflicts: [] });
+    expect(await sync(other)).toMatchObject({ downloaded: 13, skipped: 1, conflicts: [] });
+    expect(notesOf(other)).toEqual(notesOf(one));
+    expect(await sync(one)).toMatchObject({ skipped: 14, conflicts: [] });
+
+    write(other, "incoming/.marker", "neu");
+    rmSync(join(other, ".attachments/N3.md"));
+    expect(await sync(other)).toMatchObject({ uploaded: 1, deletedRemote: 1, conflicts: [] });
+    expect(await sync(one)).toMatchObject({ downloaded: 1, deletedLocal: 1, conflicts: [] });
+    expect(notesOf(one)).toEqual(notesOf(other));
+    rmSync(join(one, "incoming/.marker"));
+    await sync(one);
+    expect(await sync(other)).toMatchObject({ deletedLocal: 1, conflicts: [] });
+  });
 });
 
 describe("a server without tags that heeds no conditions", () => {

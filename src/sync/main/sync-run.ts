@@ -33,6 +33,7 @@ import {
 } from "./sync-manifest";
 import { resolveSyncLocalPath } from "./sync-paths";
 import {
+  addHiddenFiles,
   findClashes,
   type LocalState,
   listServer,
@@ -78,6 +79,7 @@ export async function performSyncAll(
   const known = stored.target && stored.target !== target ? new Map() : stored.entries;
   const server = await listServer(client, projectPath);
   const wiki = await scanWiki(projectPath);
+  await addHiddenFiles(server, client, projectPath, wiki.files, known);
   const nextTurn = takeTurns();
   const files = matchSides(wiki.files, server.files, known);
   await nextTurn();

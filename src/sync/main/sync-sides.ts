@@ -5,7 +5,9 @@ import { messageOf } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
 import { TRASH_DIRNAME } from "../../wiki/main/project";
 import { takeTurns } from "../../wiki/main/turns";
-import { listRemoteFiles, type RemoteState } from "./remote-files";
+import { isHidden } from "../../wiki/main/wiki-paths";
+import { findHiddenFiles } from "./hidden-files";
+import { listRemoteFiles, type RemoteFile, type RemoteState } from "./remote-files";
 import { isExcluded } from "./sync-classify";
 import { MANIFEST_FILENAME, type ManifestEntry, type SyncManifest } from "./sync-manifest";
 import {
@@ -56,8 +58,31 @@ export interface SyncFile {
 /** A name that tries to lead out of the server's folder stops the sync before anything has changed. */
 export async function listServer(client: WebDAVClient, projectPath: string): Promise<ServerScan> {
   const scan: ServerScan = { files: new Map(), misleading: [], blocked: [] };
+  await takeIn(scan, projectPath, await listRemoteFiles(client));
+  return scan;
+}
+
+/** Adds files that the server has without listing them. The wiki or its record must know them. */
+export async function addHiddenFiles(
+  scan: ServerScan,
+  client: WebDAVClient,
+  projectPath: string,
+  wiki: LocalFiles,
+  manifest: SyncManifest,
+): Promise<void> {
+  const isGone = (path: string) =>
+    !wiki.has(path) && path.split("/").some(isHidden) && isReachable(projectPath, path);
+  const paths = [...wiki.keys(), ...[...manifest.keys()].filter(isGone)];
+  await takeIn(scan, projectPath, await findHiddenFiles(client, scan.files.keys(), paths));
+}
+
+async function takeIn(
+  scan: ServerScan,
+  projectPath: string,
+  files: readonly RemoteFile[],
+): Promise<void> {
   const nextTurn = takeTurns();
-  for (const { filename, ...state } of await listRemoteFiles(client)) {
+  for (const { filename, ...state } of files) {
     await nextTurn();
     const path = relativePathOf(filename);
     if (isExcluded(path)) continue;
@@ -65,7 +90,6 @@ export async function listServer(client: WebDAVClient, projectPath: string): Pro
     else if (!isReachable(projectPath, path)) scan.blocked.push(path);
     else scan.files.set(path, state);
   }
-  return scan;
 }
 
 /** Links are neither followed nor sent. */

@@ -25,7 +25,6 @@ export interface TestServer {
 type Interference = "lost" | "unanswered" | number | undefined;
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
-const APACHE = "/usr/sbin/apache2";
 const APACHE_MODULES = "/usr/lib/apache2/modules";
 /** Apache does not serve as root. */
 const NOBODY = 65_534;
@@ -53,43 +52,94 @@ export async function startTestServer({ silent = false } = {}): Promise<TestServ
  * Knows locks, calls a file's tag weak for a second, and lists one level at a time. Without tags it
  * heeds no conditions either.
  */
-export async function startApache({ tags = true } = {}): Promise<TestServer> {
-  const folder = mkdtempSync(join(tmpdir(), "apache-"));
+export function startApache({ tags = true } = {}): Promise<TestServer> {
+  const modules = ["mpm_event", "authz_core", "dav", "dav_fs"];
+  return startProgram({
+    name: "Apache",
+    command: ["/usr/sbin/apache2", "-D", "FOREGROUND", "-f"],
+    configure: ({ folder, port, files, log }) => [
+      ...modules.map((name) => `LoadModule ${name}_module ${APACHE_MODULES}/mod_${name}.so`),
+      `ServerRoot "${folder}"`,
+      "ServerName localhost",
+      `Listen 127.0.0.1:${port}`,
+      "PidFile pid",
+      `ErrorLog "${log}"`,
+      `User #${NOBODY}`,
+      `Group #${NOBODY}`,
+      "StartServers 1",
+      `DocumentRoot "${files}"`,
+      "DavLockDB locks",
+      `<Directory "${files}">`,
+      "Dav On",
+      ...(tags ? [] : ["FileETag None"]),
+      "Require all granted",
+      "</Directory>",
+    ],
+    passOn: ({ headers }) => {
+      if (!tags) for (const name of ["if-match", "if-none-match"]) delete headers[name];
+    },
+  });
+}
+
+/** Has no tags, heeds no conditions, and lists no names that begin with a dot. */
+export function startNginx(): Promise<TestServer> {
+  const folders = ["client_body", "proxy", "fastcgi", "uwsgi", "scgi"];
+  return startProgram({
+    name: "nginx",
+    command: ["/usr/sbin/nginx", "-c"],
+    configure: ({ folder, port, files, log }) => [
+      "load_module /usr/lib/nginx/modules/ngx_http_dav_ext_module.so;",
+      "daemon off;",
+      "master_process off;",
+      `pid ${folder}/pid;`,
+      `error_log ${log};`,
+      "events {}",
+      "http {",
+      "access_log off;",
+      ...folders.map((name) => `${name}_temp_path ${folder}/${name};`),
+      "dav_ext_lock_zone zone=locks:1m;",
+      "server {",
+      `listen 127.0.0.1:${port};`,
+      `root ${files};`,
+      "client_max_body_size 0;",
+      "dav_methods PUT DELETE MKCOL;",
+      "dav_ext_methods PROPFIND LOCK UNLOCK;",
+      "dav_ext_lock zone=locks;",
+      "}",
+      "}",
+    ],
+  });
+}
+
+interface Program {
+  name: string;
+  /** The path of the configuration follows. */
+  command: [string, ...string[]];
+  configure(place: { folder: string; port: number; files: string; log: string }): string[];
+  /** May change what the program is asked. */
+  passOn?(request: IncomingMessage): void;
+}
+
+/** The encryption is ours: the program behind it serves this machine alone. */
+async function startProgram({ name, command, configure, passOn }: Program): Promise<TestServer> {
+  const folder = mkdtempSync(join(tmpdir(), `${name}-`));
   const files = join(folder, "files");
   mkdirSync(files);
   if (process.getuid?.() === 0) for (const path of [folder, files]) chownSync(path, NOBODY, NOBODY);
   const port = await freePort();
   const log = join(folder, "log");
-  const modules = ["mpm_event", "authz_core", "dav", "dav_fs"];
-  const configuration = [
-    ...modules.map((name) => `LoadModule ${name}_module ${APACHE_MODULES}/mod_${name}.so`),
-    `ServerRoot "${folder}"`,
-    "ServerName localhost",
-    `Listen 127.0.0.1:${port}`,
-    "PidFile pid",
-    `ErrorLog "${log}"`,
-    `User #${NOBODY}`,
-    `Group #${NOBODY}`,
-    "StartServers 1",
-    `DocumentRoot "${files}"`,
-    "DavLockDB locks",
-    `<Directory "${files}">`,
-    "Dav On",
-    ...(tags ? [] : ["FileETag None"]),
-    "Require all granted",
-    "</Directory>",
-  ];
-  const file = join(folder, "configuration");
-  writeFileSync(file, `${configuration.join("\n")}\n`);
-  const apache = spawn(APACHE, ["-D", "FOREGROUND", "-f", file], { stdio: "ignore" });
-  const ended = new Promise((resolve) => apache.once("exit", resolve));
+  const configuration = join(folder, "configuration");
+  writeFileSync(configuration, `${configure({ folder, port, files, log }).join("\n")}\n`);
+  const [program, ...options] = command;
+  const running = spawn(program, [...options, configuration], { stdio: "ignore" });
+  const ended = new Promise((resolve) => running.once("exit", resolve));
   while (!(await isReachable(port))) {
-    if (apache.exitCode !== null) throw new Error(`Apache: ${readFileSync(log, "utf8")}`);
+    if (running.exitCode !== null) throw new Error(`${name}: ${readFileSync(log, "utf8")}`);
     await delay(20);
   }
   const server = await serve((request, response) => {
+    passOn?.(request);
     const { method, url, headers } = request;
-    if (!tags) for (const name of ["if-match", "if-none-match"]) delete headers[name];
     const passedOn = forward({ port, method, path: url, headers }, (answer) => {
       response.writeHead(answer.statusCode ?? 500, answer.headers);
       answer.pipe(response);
@@ -100,7 +150,7 @@ export async function startApache({ tags = true } = {}): Promise<TestServer> {
   const { stop } = server;
   server.stop = async () => {
     await stop();
-    apache.kill();
+    running.kill();
     await ended;
     rmSync(folder, { recursive: true });
   };
