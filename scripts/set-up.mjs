@@ -17,6 +17,7 @@ const TESTS = {
   "gnome-keyring": "/usr/bin/gnome-keyring-daemon",
   openssl: "/usr/bin/openssl",
   "poppler-utils": "/usr/bin/pdftotext",
+  zip: "/usr/bin/zip",
   "apache2-bin": "/usr/sbin/apache2",
   "nginx-light": "/usr/sbin/nginx",
   "libnginx-mod-http-dav-ext": "/usr/lib/nginx/modules/ngx_http_dav_ext_module.so",

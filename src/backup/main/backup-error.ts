@@ -1,4 +1,5 @@
 // Errors of backups carry a code, by which the user's text is chosen.
+import { tMain } from "../../i18n/main/i18n-main";
 
 export interface BackupError extends Error {
   code?: string;
@@ -17,7 +18,5 @@ export function codeOf(error: unknown): string | undefined {
 
 /** Call between two steps of long work that the end of the application may stop. */
 export function stopIfAborted(signal: AbortSignal | undefined): void {
-  if (signal?.aborted) {
-    throw backupError("BACKUP_ABORTED", "Die ZIP-Erstellung wurde abgebrochen.");
-  }
+  if (signal?.aborted) throw backupError("BACKUP_ABORTED", tMain("err.backup.ABORTED"));
 }

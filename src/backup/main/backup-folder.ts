@@ -40,7 +40,7 @@ export function validateBackupDestinationAccess(
       valid: false,
       code,
       message: backupUserMessage(code),
-      details: message || "Der Backup-Ordner ist nicht verwendbar.",
+      details: message || tMain("err.backup.PATH_INVALID"),
     };
   }
 }
@@ -52,11 +52,7 @@ export function requireExistingBackupDestination(projectPath: string, backupPath
     requireFolder(backupRoot);
   } catch (error) {
     if ((error as BackupError).code !== "ENOENT") throw error;
-    throw backupError(
-      "BACKUP_PATH_UNAVAILABLE",
-      "Der konfigurierte Backup-Ordner existiert nicht mehr und wurde nicht automatisch neu angelegt.",
-      { cause: error },
-    );
+    throw backupError("BACKUP_PATH_UNAVAILABLE", tMain("err.backup.folderGone"), { cause: error });
   }
   if (isMissingDrive(projectPath, backupRoot)) {
     const userMessage = tMain("err.backup.targetMissing");
@@ -84,10 +80,7 @@ export function validateBackupDestination(
   const projectRoot = canonicalPath(projectPath);
   const backupRoot = canonicalPath(backupPath);
   if (isWithinFolder(backupRoot, projectRoot)) {
-    throw backupError(
-      "BACKUP_PATH_INSIDE_PROJECT",
-      "Der Backup-Ordner darf nicht mit dem Wiki-Ordner identisch sein oder innerhalb des Wiki-Ordners liegen.",
-    );
+    throw backupError("BACKUP_PATH_INSIDE_PROJECT", tMain("err.backup.INSIDE_PROJECT"));
   }
   return { projectRoot, backupRoot };
 }

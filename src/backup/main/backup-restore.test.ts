@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { createHash, randomBytes } from "node:crypto";
 import {
   existsSync,
@@ -151,6 +152,60 @@ test.each([
     expect(requireProjectConfig(folder)).toEqual(config);
     expect(readFileSync(join(folder, "a.md"), "utf8")).toBe("gut");
     expect(readFileSync(join(folder, REPORT), "utf8")).toMatch(/:\n\n\.wiki-config\.json\n$/);
+  },
+);
+
+test("an encrypted archive is refused, whatever the user agrees to", async () => {
+  const wiki = createTestWiki({ [CONFIG]: "{}", "Haus/Dach.md": "Ziegel" });
+  execFileSync("zip", ["-qr", "-P", "geheim", "wiki.zip", "."], { cwd: wiki.path });
+  const parent = createTestWiki();
+  for (const allowCorrupt of [false, true]) {
+    const restoring = restoreBackupToNewFolder(join(wiki.path, "wiki.zip"), parent.path, {
+      allowCorrupt,
+    });
+    await expect(restoring).rejects.toMatchObject({ code: "RESTORE_ENCRYPTED" });
+  }
+  expect(parent.files()).toEqual([]);
+});
+
+test("a wiki without one readable note is not restored", async () => {
+  const zip = await createTestArchive({ [CONFIG]: "{}", "bild.png": "heil", "a.md": "kaputt" });
+  const bytes = readFileSync(zip);
+  bytes.writeUInt8(0xff, bytes.indexOf("a.md") + 4);
+  writeFileSync(zip, bytes);
+  const parent = createTestWiki();
+  const restoring = restoreBackupToNewFolder(zip, parent.path, { allowCorrupt: true });
+  await expect(restoring).rejects.toMatchObject({ code: "BACKUP_ZIP_INTEGRITY" });
+  expect(parent.files()).toEqual([]);
+});
+
+test.each([
+  ["the directory's signature", "PK\x01\x02", 0, 1],
+  ["the directory's name", "PK\x01\x02", 46, 1],
+  ["the length of the directory's name", "PK\x01\x02", 28, 1],
+  ["the place that the directory names", "PK\x01\x02", 42, 1],
+  ["the size that the directory names", "PK\x01\x02", 24, 1],
+  ["a whole piece of the directory", "PK\x01\x02", 0, 50],
+  ["the signature at the data", "PK\x03\x04", 0, 1],
+  ["the name at the data", "PK\x03\x04", 30, 1],
+])(
+  "of an export without checksums every lost note is listed: %s",
+  async (_where, sign, at, size) => {
+    const wiki = createTestWiki({ "Haus/Dach.md": "Ziegel", "Haus/Tür.md": "Eiche", "b.md": "" });
+    wiki.write(CONFIG, "{}");
+    const zip = join(createTestWiki().path, "export.zip");
+    await zipProjectTo(wiki.path, zip, { sanitizeConfig: true });
+    const bytes = readFileSync(zip);
+    const name = bytes[sign === "PK\x01\x02" ? "lastIndexOf" : "indexOf"]("Haus/Dach.md");
+    const start = bytes.lastIndexOf(sign, name, "latin1") + at;
+    for (let place = start; place < start + size; place += 1) bytes.writeUInt8(0x41, place);
+    writeFileSync(zip, bytes);
+    const onNotice = vi.fn();
+    const options = { allowCorrupt: true, onNotice };
+    const folder = await restoreBackupToNewFolder(zip, createTestWiki().path, options);
+    expect(readFileSync(join(folder, REPORT), "utf8").split("\n")).toContain("Haus/Dach.md");
+    expect(readdirSync(join(folder, "Haus"))).toEqual(["Tür.md"]);
+    expect(onNotice).toHaveBeenCalledWith("damagedArchive");
   },
 );
 

@@ -14,6 +14,7 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isRecord } from "../../wiki/main/object-utils";
@@ -25,13 +26,13 @@ import {
 } from "../../wiki/main/project";
 import { flushToDisk } from "../../wiki/main/replace-file";
 import { entryExists } from "../../wiki/main/wiki-paths";
-import type { ZipError } from "../../wiki/main/zip-error";
+import { type ZipError, zipError } from "../../wiki/main/zip-error";
 import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
 import { openZip, type ZipArchive, type ZipEntry } from "../../wiki/main/zip-reader";
 import { BACKUP_MANIFEST_NAME } from "./archive-inventory";
 import { backupError, codeOf } from "./backup-error";
 import { validateOpenBackup } from "./backup-validation";
-import { checkExtractionBudget, isSkippedEntry } from "./restore-checks";
+import { checkExtractionBudget, isSkippedEntry, restoreError } from "./restore-checks";
 import {
   BYTES_PER_FILE,
   corrupt,
@@ -40,7 +41,6 @@ import {
   type RestoreError,
   type RestoreNotice,
   unpack,
-  unsafe,
 } from "./restore-unpack";
 
 export interface RestoreOptions {
@@ -73,12 +73,15 @@ export async function restoreBackupToNewFolder(
   const archive = await open(zipPath);
   try {
     const { zip, damage } = await openBackup(archive);
+    if (zip.entries.some(({ isEncrypted }) => isEncrypted)) throw restoreError("ENCRYPTED");
     // Comes before the data is read: a small archive can hold more than anyone can wait for.
     const size = await requireSpace(zip, archive, parentDir);
     const files = zip.entries.filter(({ isFolder }) => !isFolder).length;
     const onBytes = countTo(PASSES * size + 2 * BYTES_PER_FILE * files, onProgress);
     const options = { allowCorrupt: allowCorrupt === true, onNotice, onBytes };
-    acceptDamage(damage ?? (await findDamage(zip, onBytes)), options);
+    const fault = damage ?? (await findDamage(zip, onBytes));
+    // Only the user can say that a part of the wiki is better than none.
+    if (fault && !allowCorrupt) throw Object.assign(fault as RestoreError, { corruptFiles: [] });
     await removeStalePartials(parentDir);
     const target = uniqueFolder(parentDir, defaultRestoreFolderName(zipPath));
     const folder = target + PARTIAL;
@@ -103,11 +106,8 @@ export function defaultRestoreFolderName(zipPath: string): string {
 }
 
 async function requireParent(zipPath: string, parentDir: string): Promise<void> {
-  if (!zipPath || !parentDir) {
-    throw backupError("RESTORE_ARGS", "ZIP-Datei oder Zielordner fehlt.");
-  }
-  if (!(await stat(parentDir)).isDirectory()) {
-    throw backupError("RESTORE_ARGS", "Der Zielordner ist kein Ordner.");
+  if (!zipPath || !parentDir || !(await stat(parentDir)).isDirectory()) {
+    throw backupError("RESTORE_ARGS", tMain("err.setting.invalid"));
   }
   await access(parentDir, constants.W_OK);
 }
@@ -157,16 +157,6 @@ async function findDamage(
   }
 }
 
-/** Only the user can say that a part of the wiki is better than none. */
-function acceptDamage(
-  damage: Partial<ZipError> | undefined,
-  { allowCorrupt, onNotice }: Omit<Restore, "folder">,
-): void {
-  if (!damage) return;
-  if (!allowCorrupt) throw Object.assign(damage as RestoreError, { corruptFiles: [] });
-  onNotice("damagedArchive");
-}
-
 function countTo(total: number, onProgress: (share: number) => void): (bytes: number) => void {
   let done = 0;
   return (bytes) => {
@@ -197,10 +187,8 @@ function uniqueFolder(parentDir: string, name: string): string {
 }
 
 async function restoreInto(zip: ZipArchive, restore: Restore): Promise<void> {
-  const { folder, allowCorrupt, onBytes } = restore;
-  if (!isBackup(zip)) {
-    throw unsafe("Das Archiv enthält keine .wiki-config.json und ist kein Vrelka-Wiki-Backup.");
-  }
+  const { folder, allowCorrupt, onNotice, onBytes } = restore;
+  if (!isBackup(zip)) throw restoreError("UNSAFE");
   const checksums = await readChecksums(zip, findFile(zip, BACKUP_MANIFEST_NAME), restore);
   const { files, damaged } = await unpack(zip, restore);
   const digests = await digestFiles(files, onBytes);
@@ -208,14 +196,13 @@ async function restoreInto(zip: ZipArchive, restore: Restore): Promise<void> {
     .map(([path, digest]) => ({ path: normalizeZipEntryPath(path), digest }))
     .filter(({ path, digest }) => !isSkippedEntry(path) && digests.get(path) !== digest);
   for (const { path } of differing) damaged.add(path);
+  // Checksums name every file of the wiki exactly; without them the archive's own names have to do.
+  for (const path of checksums ? [] : zip.lost) if (!isSkippedEntry(path)) damaged.add(path);
   if (damaged.size > 0) {
-    if (!allowCorrupt) {
-      throw corrupt(
-        `Backup-Prüfsummenfehler bei ${damaged.size} Datei(en). Das Backup wurde nicht entpackt.`,
-        [...damaged],
-      );
-    }
+    if (!allowCorrupt) throw corrupt([...damaged]);
+    requireNote(files, damaged);
     await leaveOutDamaged(folder, files, damaged);
+    onNotice("damagedArchive");
   }
   await detachConfigFromOriginal(folder);
 }
@@ -238,11 +225,7 @@ async function readChecksums(
       return null;
     }
   }
-  if (!allowCorrupt) {
-    throw corrupt("Das Backup-Manifest ist beschädigt und das Backup wurde nicht entpackt.", [
-      BACKUP_MANIFEST_NAME,
-    ]);
-  }
+  if (!allowCorrupt) throw corrupt([BACKUP_MANIFEST_NAME]);
   onNotice("noManifest");
   return null;
 }
@@ -254,6 +237,15 @@ async function readJson(zip: ZipArchive, entry: ZipEntry): Promise<unknown> {
     return JSON.parse((await zip.readWhole(entry)).toString());
   } catch {
     return undefined;
+  }
+}
+
+/** A wiki that has lost every one of its notes is not restored. */
+function requireNote(files: Map<string, string>, damaged: Set<string>): void {
+  const isNote = (path: string) => path.endsWith(".md");
+  const isLost = [...damaged].some(isNote);
+  if (isLost && ![...files.keys()].some((path) => isNote(path) && !damaged.has(path))) {
+    throw zipError("INTEGRITY", tMain("err.zip.noNotes"));
   }
 }
 

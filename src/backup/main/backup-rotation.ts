@@ -3,6 +3,7 @@
 import type { Stats } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { backupError, codeOf } from "./backup-error";
 import {
@@ -201,10 +202,7 @@ async function deleteUnchanged(backup: ValidBackup): Promise<void> {
   const { filePath } = backup;
   const present = backupValidationKey(filePath, await stat(filePath));
   if (present !== backupValidationKey(filePath, backup.stat)) {
-    throw backupError(
-      "BACKUP_ROTATION_CHANGED",
-      "Der Backup-Kandidat wurde während der Aufbewahrungsprüfung verändert.",
-    );
+    throw backupError("BACKUP_ROTATION_CHANGED", tMain("err.backup.candidateChanged"));
   }
   await rm(filePath);
 }

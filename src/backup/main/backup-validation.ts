@@ -3,6 +3,7 @@
 import type { Stats } from "node:fs";
 import { open, stat } from "node:fs/promises";
 import { basename, resolve } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { CONFIG_FILENAME } from "../../wiki/main/project";
 import { takeTurns } from "../../wiki/main/turns";
@@ -95,7 +96,7 @@ export function backupValidationKey(filePath: string, stats: Stats): string {
 
 function requireProjectConfig(validation: ArchiveValidation): ArchiveValidation {
   if (validation.hasProjectConfig) return validation;
-  throw zipError("INVALID", "Das ZIP enthält keine .wiki-config.json im Projektwurzelverzeichnis.");
+  throw zipError("INVALID", tMain("err.zip.noConfig"));
 }
 
 async function validateZipEntryData(
@@ -120,8 +121,7 @@ async function validateZipEntryData(
   } catch (error) {
     const code = codeOf(error);
     if (code === "BACKUP_ZIP_INTEGRITY" || code === "BACKUP_ABORTED") throw error;
-    const reason = messageOf(error) || "Unbekannter Integritätsfehler";
-    const message = `Die ZIP-Nutzdatenprüfung ist fehlgeschlagen: ${reason}`;
-    throw zipError("INTEGRITY", message, { cause: error });
+    const message = messageOf(error) || tMain("err.zip.unknownDamage");
+    throw zipError("INTEGRITY", tMain("err.zip.dataFailed", { message }), { cause: error });
   }
 }

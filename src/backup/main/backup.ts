@@ -11,7 +11,7 @@ import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
 import { moveIntoPlace } from "../../wiki/main/replace-file";
 import type { BackupOutcome } from "../common/channels";
-import { type BackupError, backupError, codeOf } from "./backup-error";
+import { type BackupError, codeOf, stopIfAborted } from "./backup-error";
 import { cleanupStaleBackupTemps, requireExistingBackupDestination } from "./backup-folder";
 import { backupUserMessage } from "./backup-messages";
 import { backupFileNameFor, manualBackupPath, normalizeNow } from "./backup-names";
@@ -159,12 +159,7 @@ async function writeChecked(
   try {
     await zipProjectTo(projectPath, temporaryPath, { signal, stagingTarget: true });
     const validation = await validateVrelkaWikiBackup(temporaryPath, signal);
-    if (signal.aborted) {
-      throw backupError(
-        "BACKUP_ABORTED",
-        "Das Backup wurde beim Beenden kontrolliert abgebrochen.",
-      );
-    }
+    stopIfAborted(signal);
     await moveIntoPlace(temporaryPath, filePath);
     return await rememberValidatedBackup(filePath, validation);
   } catch (error) {

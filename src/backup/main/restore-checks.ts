@@ -1,5 +1,6 @@
 // What an archive may ask of the folder that it is unpacked into.
 import { basename } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
 import type { ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
@@ -23,28 +24,23 @@ export function checkExtractionBudget(
   freeBytes: number | undefined,
 ): number {
   if (entries.length > MAX_RESTORE_ENTRIES) {
-    throw backupError(
-      "RESTORE_TOO_MANY",
-      "Das Backup enthält unrealistisch viele Dateien und wurde nicht entpackt.",
-    );
+    throw restoreError("TOO_MANY");
   }
   const total = entries.reduce((sum, { isFolder, size }) => sum + (isFolder ? 0 : size), 0);
   if (total > BOMB_MIN_BYTES && total > BOMB_RATIO * zipSize) {
-    throw backupError(
-      "RESTORE_BOMB",
-      "Das Backup hat ein unrealistisches Kompressionsverhältnis und wurde nicht entpackt.",
-    );
+    throw restoreError("BOMB");
   }
-  if (freeBytes !== undefined && total > SHARE_OF_FREE_SPACE * freeBytes) throw noSpace();
+  if (total > SHARE_OF_FREE_SPACE * (freeBytes ?? Number.POSITIVE_INFINITY)) {
+    throw restoreError("NO_SPACE");
+  }
   return total;
 }
 
-export function noSpace(cause?: unknown): BackupError {
-  return backupError(
-    "RESTORE_NO_SPACE",
-    "Auf dem Ziellaufwerk ist nicht genug freier Platz für dieses Backup.",
-    { cause },
-  );
+export function restoreError(
+  fault: "ENCRYPTED" | "UNSAFE" | "TOO_MANY" | "BOMB" | "NO_SPACE" | "NAME_INVALID",
+  cause?: unknown,
+): BackupError {
+  return backupError(`RESTORE_${fault}`, tMain(`dialog.restoreErr_RESTORE_${fault}`), { cause });
 }
 
 /** For a normalised path, which has no more ".." than those that lead out of the folder. */

@@ -3,12 +3,13 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { mkdir, open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { flushToDisk } from "../../wiki/main/replace-file";
 import { takeTurns } from "../../wiki/main/turns";
 import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../wiki/main/zip-paths";
 import type { ZipArchive, ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
-import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, noSpace } from "./restore-checks";
+import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, restoreError } from "./restore-checks";
 
 export type RestoreNotice = "damagedArchive" | "newerFormat" | "noManifest" | "skippedLinks";
 
@@ -44,13 +45,13 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
   for (const entry of zip.entries) {
     await nextTurn();
     const path = normalizeZipEntryPath(entry.name);
-    if (isUnsafeEntryPath(path)) throw unsafe();
+    if (isUnsafeEntryPath(path)) throw restoreError("UNSAFE");
     if (isSymlinkEntry(entry)) {
       hasLinks = true;
       continue;
     }
     const diskPath = join(folder, normalizeZipEntryPathKeepForm(entry.name));
-    if (!diskPath.startsWith(join(folder, "/"))) throw unsafe();
+    if (!diskPath.startsWith(join(folder, "/"))) throw restoreError("UNSAFE");
     if (isSkippedEntry(path)) continue;
     const parent = entry.isFolder ? diskPath : dirname(diskPath);
     if (!made.has(parent)) await mkdir(parent, { recursive: true });
@@ -61,8 +62,7 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
     } else if (allowCorrupt) {
       unpacked.damaged.add(path);
     } else {
-      const message = `Backup-Datei beschädigt: ${path}. Das Backup wurde nicht entpackt.`;
-      throw corrupt(message, [path]);
+      throw corrupt([path]);
     }
     onBytes(BYTES_PER_FILE);
   }
@@ -94,14 +94,9 @@ async function unpackFile(
       await rm(diskPath, { force: true });
       return false;
     }
-    if (["ENOSPC", "EDQUOT"].includes(code)) throw noSpace(error);
+    if (["ENOSPC", "EDQUOT"].includes(code)) throw restoreError("NO_SPACE", error);
     if (!["EINVAL", "ENAMETOOLONG", "EEXIST", "ENOENT"].includes(code)) throw error;
-    const path = normalizeZipEntryPath(entry.name);
-    throw backupError(
-      "RESTORE_NAME_INVALID",
-      `Der Dateiname ist auf diesem System nicht erlaubt: ${path}`,
-      { cause: error },
-    );
+    throw restoreError("NAME_INVALID", error);
   }
 }
 
@@ -129,12 +124,7 @@ export async function digestFiles(
   return digests;
 }
 
-export function unsafe(
-  message = "Das Backup enthält einen unzulässigen Eintrag und wurde nicht entpackt.",
-): BackupError {
-  return backupError("RESTORE_UNSAFE", message);
-}
-
-export function corrupt(message: string, corruptFiles: string[]): RestoreError {
+export function corrupt(corruptFiles: string[]): RestoreError {
+  const message = tMain("dialog.restoreCorruptMsg", { count: corruptFiles.length });
   return Object.assign(backupError("RESTORE_CHECKSUM_MISMATCH", message), { corruptFiles });
 }

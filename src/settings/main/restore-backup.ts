@@ -31,6 +31,7 @@ interface RestoreParts {
 }
 
 const TRANSLATED_FAILURES = [
+  "RESTORE_ENCRYPTED",
   "RESTORE_UNSAFE",
   "RESTORE_TOO_MANY",
   "RESTORE_BOMB",

@@ -2,6 +2,8 @@
 // accepts, every program reads in the same way.
 import type { FileHandle } from "node:fs/promises";
 import { getFileNameLowLevel } from "yauzl";
+import type { MessageParameters } from "../../i18n/common/messages";
+import { type MainMessageKey, tMain } from "../../i18n/main/i18n-main";
 import { takeTurns } from "./turns";
 import { type ZipError, zipError } from "./zip-error";
 import { openZipSource, type ZipSource } from "./zip-source";
@@ -16,6 +18,8 @@ export interface ZipEntry {
   /** CRC-32 of the unpacked data. */
   checksum: number;
   packing: "stored" | "deflated" | "unknown";
+  /** Only when both of its headers say so: a damaged one must not lock up the rest. */
+  isEncrypted: boolean;
   /** False when the header of the entry has other sizes than the directory. */
   sizesAgree: boolean;
   /** On Unix the upper half is the mode of the file. */
@@ -36,108 +40,109 @@ const LONGEST_COMMENT = 0xffff;
 const END_64_LENGTH = 56;
 const LOCATOR_LENGTH = 20;
 const ENTRY_LENGTH = 46;
-const ENTRY_SIGNATURE = 0x02014b50;
+export const ENTRY_SIGNATURE = 0x02014b50;
 const LOCAL_LENGTH = 30;
+export const LOCAL_SIGNATURE = 0x04034b50;
 const LIMIT_16 = 0xffff;
 const LIMIT_32 = 0xffffffff;
 const ENCRYPTED = 1;
-const SEARCH_LENGTH = 64 * 1024;
 
-/** With `rescue` each entry counts for itself: one that is damaged does not take the others with it. */
-export async function readZipDirectory(
-  archive: FileHandle | Uint8Array,
-  { rescue = false } = {},
-): Promise<ZipEntry[]> {
-  const source = await openZipSource(archive);
-  const directory = await findDirectory(source);
-  const end = directory.offset + directory.size;
-  if (end > source.size) throw invalid("Das zentrale ZIP-Verzeichnis liegt außerhalb der Datei.");
-  const parts = { source, headers: await openZipSource(archive), directory };
-
+/** Refuses an archive as soon as anything in it is wrong. */
+export async function readZipDirectory(archive: FileHandle | Uint8Array): Promise<ZipEntry[]> {
+  const parts = await openZipDirectory(archive);
   const entries: ZipEntry[] = [];
   const nextTurn = takeTurns();
-  let position = directory.offset;
-  while (position < end) {
+  let position = parts.start;
+  while (position < parts.end) {
     await nextTurn();
-    if (rescue) {
-      const found = await readEntry(parts, position).catch(() => undefined);
-      if (found) entries.push(found.entry);
-      position = await findSignature(source, position + 1, end);
-    } else {
-      const { entry, next } = await readEntry(parts, position);
-      entries.push(entry);
-      position = next;
-    }
+    const { entry, next } = await readZipEntry(parts, position);
+    entries.push(entry);
+    position = next;
   }
-  if (!rescue && (position !== end || entries.length !== directory.count)) {
-    throw invalid("Die Anzahl oder Länge der ZIP-Einträge ist inkonsistent.");
-  }
+  if (position !== parts.end || entries.length !== parts.count) throw invalid("err.zip.wrongCount");
   return entries;
 }
 
-/** Lengths that are damaged lead astray, the beginning of an entry does not. */
-async function findSignature(source: ZipSource, from: number, end: number): Promise<number> {
-  const signature = Buffer.alloc(4);
-  signature.writeUInt32LE(ENTRY_SIGNATURE);
-  for (let position = from; position < end; ) {
-    const bytes = await source.readAt(position, Math.min(SEARCH_LENGTH, end - position));
-    const found = bytes.indexOf(signature);
-    if (found >= 0) return position + found;
-    if (bytes.length < SEARCH_LENGTH) break;
-    position += bytes.length - signature.length + 1;
-  }
-  return end;
-}
-
-interface DirectoryParts {
+export interface DirectoryParts {
   source: ZipSource;
   /** The headers of the entries lie elsewhere; one source would go to and fro between both places. */
   headers: ZipSource;
-  directory: Directory;
+  /** Where the directory begins, behind the packed data, and where it ends. */
+  start: number;
+  end: number;
+  count: number;
+}
+
+export async function openZipDirectory(archive: FileHandle | Uint8Array): Promise<DirectoryParts> {
+  const source = await openZipSource(archive);
+  const { offset: start, size, count } = await findDirectory(source);
+  const end = start + size;
+  if (end > source.size) throw invalid("err.zip.directoryOutside");
+  return { source, headers: await openZipSource(archive), start, end, count };
 }
 
 /** `next` is where the directory goes on. */
-async function readEntry(
-  { source, headers, directory }: DirectoryParts,
+export async function readZipEntry(
+  parts: DirectoryParts,
   position: number,
 ): Promise<{ entry: ZipEntry; next: number }> {
-  const header = await readExactly(source, position, ENTRY_LENGTH);
-  if (header.readUInt32LE(0) !== ENTRY_SIGNATURE) {
-    throw invalid("Das zentrale ZIP-Verzeichnis ist beschädigt.");
-  }
-  const nameLength = header.readUInt16LE(28);
-  const extraLength = header.readUInt16LE(30);
-  const next = position + ENTRY_LENGTH + nameLength + extraLength + header.readUInt16LE(32);
-  if (next > directory.offset + directory.size) {
-    throw invalid("Ein Eintrag im zentralen ZIP-Verzeichnis ist unvollständig.");
-  }
-  const variable = await readExactly(source, position + ENTRY_LENGTH, nameLength + extraLength);
-  const rawName = variable.subarray(0, nameLength);
-  const extra = variable.subarray(nameLength);
+  const { header, rawName, extra, next } = await readDirectoryHeader(parts, position);
   const { uncompressedSize: size, compressedSize, ...place } = parseZip64Extra(header, extra);
-  if (place.disk !== 0) throw unsupported("Mehrteilige ZIP-Einträge werden nicht unterstützt.");
+  if (place.disk !== 0) throw unsupported("err.zip.severalPartsEntry");
 
   const start = place.localHeaderOffset;
-  const local = await readLocalHeader(headers, start, rawName);
+  const local = await readLocalHeader(parts.headers, start);
+  if (!local.rawName.equals(rawName)) throw invalid("err.zip.otherName");
   const dataStart = start + local.length;
-  if (dataStart + compressedSize > directory.offset) {
-    throw invalid("Ein ZIP-Dateieintrag liegt außerhalb des gültigen Datenbereichs.");
-  }
+  if (dataStart + compressedSize > parts.start) throw invalid("err.zip.dataOutside");
   const flags = header.readUInt16LE(8);
   const name = decodeName(rawName, flags, extra);
+  const isPlain = (flags & ENCRYPTED) === 0;
   const entry = {
     name,
     isFolder: /[\\/]$/.test(name),
     size,
     compressedSize,
     checksum: header.readUInt32LE(16),
-    packing: packingOf(flags, header.readUInt16LE(10)),
+    packing: isPlain ? packingOf(header.readUInt16LE(10)) : "unknown",
+    isEncrypted: !isPlain && (local.flags & ENCRYPTED) !== 0,
     sizesAgree: !local.sizes || local.sizes.equals(header.subarray(20, 28)),
     externalFileAttributes: header.readUInt32LE(38),
     start,
     dataStart,
   };
   return { entry, next };
+}
+
+/** The name that the directory has for an entry, be the rest of it right or wrong. */
+export async function readNameInDirectory(
+  parts: DirectoryParts,
+  position: number,
+): Promise<string> {
+  const { header, rawName, extra } = await readDirectoryHeader(parts, position);
+  return decodeName(rawName, header.readUInt16LE(8), extra);
+}
+
+/** The name that stands at the data itself, and where that data ends as far as its header knows. */
+export async function readNameAtData(
+  { headers }: DirectoryParts,
+  start: number,
+): Promise<{ name: string; end: number }> {
+  const { rawName, flags, extra, length, sizes } = await readLocalHeader(headers, start);
+  const end = start + length + (sizes?.readUInt32LE(0) ?? 0);
+  return { name: decodeName(rawName, flags, extra), end };
+}
+
+async function readDirectoryHeader({ source, end }: DirectoryParts, position: number) {
+  const header = await readExactly(source, position, ENTRY_LENGTH);
+  if (header.readUInt32LE(0) !== ENTRY_SIGNATURE) throw invalid("err.zip.directoryDamaged");
+  const nameLength = header.readUInt16LE(28);
+  const extraLength = header.readUInt16LE(30);
+  const next = position + ENTRY_LENGTH + nameLength + extraLength + header.readUInt16LE(32);
+  if (next > end) throw invalid("err.zip.entryIncomplete");
+  const variable = await readExactly(source, position + ENTRY_LENGTH, nameLength + extraLength);
+  const rawName = variable.subarray(0, nameLength);
+  return { header, rawName, extra: variable.subarray(nameLength), next };
 }
 
 /** Programs that know no Unicode names put one into the extra field. */
@@ -147,8 +152,7 @@ function decodeName(name: Buffer, flags: number, extra: Buffer): string {
   return getFileNameLowLevel(flags, name, data ? [{ id, data }] : [], true);
 }
 
-function packingOf(flags: number, method: number): ZipEntry["packing"] {
-  if (flags & ENCRYPTED) return "unknown";
+function packingOf(method: number): ZipEntry["packing"] {
   return method === 0 ? "stored" : method === 8 ? "deflated" : "unknown";
 }
 
@@ -162,11 +166,11 @@ async function findDirectory(source: ZipSource): Promise<Directory> {
     tail.readUInt32LE(start) === 0x06054b50 &&
     start + END_LENGTH + tail.readUInt16LE(start + 20) === tail.length;
   while (start >= 0 && !isEnd()) start -= 1;
-  if (start < 0) throw invalid("Das Backup-Archiv besitzt keinen gültigen ZIP-Abschluss.");
+  if (start < 0) throw invalid("err.zip.noEnd");
 
   const end = tail.subarray(start);
   if (end.readUInt16LE(4) !== 0 || end.readUInt16LE(6) !== 0) {
-    throw unsupported("Mehrteilige ZIP-Archive werden für Backups nicht unterstützt.");
+    throw unsupported("err.zip.severalParts");
   }
   const directory = {
     count: end.readUInt16LE(10),
@@ -179,19 +183,19 @@ async function findDirectory(source: ZipSource): Promise<Directory> {
 }
 
 async function readZip64Directory(source: ZipSource, endPosition: number): Promise<Directory> {
-  if (endPosition < LOCATOR_LENGTH) throw invalid("Die ZIP64-Struktur ist unvollständig.");
+  if (endPosition < LOCATOR_LENGTH) throw invalid("err.zip.incomplete64");
   const locator = await readExactly(source, endPosition - LOCATOR_LENGTH, LOCATOR_LENGTH);
-  if (locator.readUInt32LE(0) !== 0x07064b50) throw invalid("Der ZIP64-Locator fehlt.");
-  const position = readNumber(locator, 8, "ZIP64-Verzeichnis");
+  if (locator.readUInt32LE(0) !== 0x07064b50) throw invalid("err.zip.noLocator");
+  const position = readNumber(locator, 8, tMain("err.zip.directory64"));
   const end = await readExactly(source, position, END_64_LENGTH);
-  if (end.readUInt32LE(0) !== 0x06064b50) throw invalid("Der ZIP64-Abschluss ist ungültig.");
+  if (end.readUInt32LE(0) !== 0x06064b50) throw invalid("err.zip.badEnd64");
   if (end.readUInt32LE(16) !== 0 || end.readUInt32LE(20) !== 0) {
-    throw unsupported("Mehrteilige ZIP64-Archive werden nicht unterstützt.");
+    throw unsupported("err.zip.severalParts64");
   }
   return {
-    count: readNumber(end, 32, "Eintragszahl"),
-    size: readNumber(end, 40, "Größe des zentralen Verzeichnisses"),
-    offset: readNumber(end, 48, "Position des zentralen Verzeichnisses"),
+    count: readNumber(end, 32, tMain("err.zip.entryCount")),
+    size: readNumber(end, 40, tMain("err.zip.directorySize")),
+    offset: readNumber(end, 48, tMain("err.zip.directoryOffset")),
   };
 }
 
@@ -217,10 +221,10 @@ function parseZip64Extra(header: Buffer, extra: Buffer): EntryPlace {
   if (longFields.length === 0 && !hasLongDisk) return entry;
 
   const block = findExtraBlock(extra, 0x0001);
-  if (!block) throw invalid("Erforderliche ZIP64-Zusatzdaten fehlen.");
+  if (!block) throw invalid("err.zip.extraMissing");
   const diskPosition = longFields.length * 8;
   if (diskPosition + (hasLongDisk ? 4 : 0) > block.length) {
-    throw invalid("Die ZIP64-Zusatzdaten sind unvollständig.");
+    throw invalid("err.zip.extraIncomplete");
   }
   for (const [index, field] of longFields.entries()) {
     entry[field] = readNumber(block, index * 8, field);
@@ -242,24 +246,19 @@ function findExtraBlock(extra: Buffer, id: number): Buffer | undefined {
 }
 
 /** `sizes` are the packed and the unpacked one, in the form of the directory. */
-async function readLocalHeader(
-  headers: ZipSource,
-  start: number,
-  name: Buffer,
-): Promise<{ length: number; sizes: Buffer | null }> {
+async function readLocalHeader(headers: ZipSource, start: number) {
   const header = await readExactly(headers, start, LOCAL_LENGTH);
-  if (header.readUInt32LE(0) !== 0x04034b50) {
-    throw invalid("Ein lokaler ZIP-Dateikopf fehlt oder ist beschädigt.");
-  }
+  if (header.readUInt32LE(0) !== LOCAL_SIGNATURE) throw invalid("err.zip.noFileHeader");
   const nameLength = header.readUInt16LE(26);
-  const localName = await readExactly(headers, start + LOCAL_LENGTH, nameLength);
-  if (!localName.equals(name)) {
-    throw invalid("Dateiname im ZIP-Verzeichnis und Dateikopf stimmen nicht überein.");
-  }
+  const extraLength = header.readUInt16LE(28);
+  const variable = await readExactly(headers, start + LOCAL_LENGTH, nameLength + extraLength);
   const sizes = header.subarray(18, 26);
   const standElsewhere = [0, LIMIT_32].includes(sizes.readUInt32LE(0));
   return {
-    length: LOCAL_LENGTH + nameLength + header.readUInt16LE(28),
+    rawName: variable.subarray(0, nameLength),
+    extra: variable.subarray(nameLength),
+    flags: header.readUInt16LE(6),
+    length: LOCAL_LENGTH + nameLength + extraLength,
     sizes: standElsewhere ? null : sizes,
   };
 }
@@ -272,18 +271,18 @@ async function readExactly(source: ZipSource, offset: number, length: number): P
 
 function readNumber(bytes: Buffer, offset: number, label: string): number {
   const value = bytes.readBigUInt64LE(offset);
-  if (value > Number.MAX_SAFE_INTEGER) throw unsupported(`ZIP-Struktur ist für ${label} zu groß.`);
+  if (value > Number.MAX_SAFE_INTEGER) throw unsupported("err.zip.tooLarge", { label });
   return Number(value);
 }
 
 function incomplete(): ZipError {
-  return invalid("Das Backup-Archiv ist unvollständig.");
+  return invalid("err.zip.incomplete");
 }
 
-function invalid(message: string): ZipError {
-  return zipError("INVALID", message);
+function invalid(key: MainMessageKey): ZipError {
+  return zipError("INVALID", tMain(key));
 }
 
-function unsupported(message: string): ZipError {
-  return zipError("UNSUPPORTED", message);
+function unsupported(key: MainMessageKey, parameters?: MessageParameters): ZipError {
+  return zipError("UNSUPPORTED", tMain(key, parameters));
 }

@@ -2,9 +2,11 @@
 import type { FileHandle } from "node:fs/promises";
 import { pipeline } from "node:stream";
 import { crc32, createInflateRaw, inflateRawSync } from "node:zlib";
+import { tMain } from "../../i18n/main/i18n-main";
 import { readZipDirectory, type ZipEntry } from "./zip-directory";
 import { type ZipError, zipError } from "./zip-error";
 import { normalizeZipEntryPath } from "./zip-paths";
+import { rescueZipDirectory } from "./zip-rescue";
 import { openZipSource, type ZipSource } from "./zip-source";
 
 export type { ZipEntry };
@@ -19,6 +21,8 @@ export interface ZipOptions {
 export interface ZipArchive {
   /** In the order of the directory. No two of them would become the same file. */
   entries: ZipEntry[];
+  /** Normalised paths of the damaged files that `rescue` has left out. */
+  lost: string[];
   /** Raises an error as soon as the data is found to differ from its size or checksum. */
   read(entry: ZipEntry): AsyncGenerator<Uint8Array>;
   readWhole(entry: ZipEntry): Promise<Buffer>;
@@ -33,12 +37,17 @@ export async function openZip(
   archive: FileHandle | Uint8Array,
   { maxBytes = Number.POSITIVE_INFINITY, rescue = false }: ZipOptions = {},
 ): Promise<ZipArchive> {
-  const listed = await readZipDirectory(archive, { rescue });
-  const doubts = findDoubts(listed);
+  const listed = rescue
+    ? await rescueZipDirectory(archive)
+    : { entries: await readZipDirectory(archive), names: [] };
+  const doubts = findDoubts(listed.entries);
   const [firstDoubt] = doubts.values();
   if (firstDoubt && !rescue) throw firstDoubt;
-  const entries = listed.filter((entry) => !doubts.has(entry));
-  refuseDuplicates(entries);
+  const entries = listed.entries.filter((entry) => !doubts.has(entry));
+  const paths = refuseDuplicates(entries);
+  const damaged = [...listed.names, ...[...doubts.keys()].map(({ name }) => name)]
+    .filter((name) => !name.endsWith("/"))
+    .map(normalizeZipEntryPath);
 
   const source = await openZipSource(archive);
   let unpacked = 0;
@@ -46,13 +55,14 @@ export async function openZip(
     for await (const chunk of readChecked(source, entry)) {
       unpacked += chunk.length;
       if (unpacked > maxBytes) {
-        throw zipError("TOO_LARGE", `Das Archiv enthält mehr als ${maxBytes} Byte.`);
+        throw zipError("TOO_LARGE", tMain("err.zip.moreThanAllowed", { bytes: maxBytes }));
       }
       yield chunk;
     }
   }
   return {
     entries,
+    lost: [...new Set(damaged)].filter((path) => !paths.has(path)),
     read,
     async readWhole(entry) {
       const chunks: Uint8Array[] = [];
@@ -62,16 +72,18 @@ export async function openZip(
   };
 }
 
-function refuseDuplicates(entries: ZipEntry[]): void {
+/** Answers the normalised paths. */
+function refuseDuplicates(entries: ZipEntry[]): Set<string> {
   const paths = new Set<string>();
   for (const { name } of entries) {
     const path = normalizeZipEntryPath(name);
     if (path === "" || paths.has(path)) {
-      const message = "Das Backup enthält doppelte oder ungültige normalisierte ZIP-Pfade.";
-      throw Object.assign(zipError("INTEGRITY", message), { duplicatePath: true });
+      const error = zipError("INTEGRITY", tMain("err.zip.duplicates"));
+      throw Object.assign(error, { duplicatePath: true });
     }
     paths.add(path);
   }
+  return paths;
 }
 
 /** Entries that share data are how a small archive becomes endless files. */
@@ -81,7 +93,7 @@ function findDoubts(entries: ZipEntry[]): Map<ZipEntry, ZipError> {
   for (const [index, entry] of inOrder.entries()) {
     const next = inOrder[index + 1];
     if (next && next.start < entry.dataStart + entry.compressedSize) {
-      doubts.set(entry, zipError("INTEGRITY", `Überlappender Eintrag: ${entry.name}`));
+      doubts.set(entry, zipError("INTEGRITY", tMain("err.zip.overlap", { name: entry.name })));
     } else if (!entry.sizesAgree) {
       doubts.set(entry, wrongSize(entry));
     }
@@ -100,7 +112,7 @@ async function* readChecked(source: ZipSource, entry: ZipEntry): AsyncGenerator<
   }
   if (unpacked !== entry.size) throw wrongSize(entry);
   if (checksum !== entry.checksum) {
-    throw new Error(`Die Prüfsumme von ${entry.name} stimmt nicht.`);
+    throw new Error(tMain("err.zip.wrongChecksum", { name: entry.name }));
   }
 }
 
@@ -110,7 +122,7 @@ async function unpack(
 ): Promise<AsyncIterable<Uint8Array> | Uint8Array[]> {
   const { packing, dataStart, compressedSize, size } = entry;
   if (packing === "unknown") {
-    throw new Error(`${entry.name} ist verschlüsselt oder auf unbekannte Weise gepackt.`);
+    throw new Error(tMain("err.zip.unknownPacking", { name: entry.name }));
   }
   const isSmall = Math.max(compressedSize, size) <= SMALL;
   if (!isSmall) {
@@ -131,5 +143,5 @@ async function unpack(
 }
 
 function wrongSize({ name }: ZipEntry): ZipError {
-  return zipError("INTEGRITY", `Die entpackte Größe von ${name} ist inkonsistent.`);
+  return zipError("INTEGRITY", tMain("err.zip.wrongSize", { name }));
 }

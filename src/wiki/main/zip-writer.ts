@@ -4,6 +4,7 @@
 import type { FileHandle } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { constants, crc32, createDeflateRaw, deflateRawSync } from "node:zlib";
+import { tMain } from "../../i18n/main/i18n-main";
 
 /** Up to this size a file is packed within a few milliseconds, and so at once. */
 export const SMALL_FILE = 64 * 1024;
@@ -114,7 +115,7 @@ export function createZipWriter(file: FileHandle): ZipWriter {
       { signal },
     );
     if (!entry.large && Math.max(entry.size, entry.compressedSize) >= LIMIT_32) {
-      throw new Error(`Die Datei ist beim Packen zu groß geworden: ${name}`);
+      throw new Error(tMain("err.zip.grewTooLarge", { name }));
     }
     directory.set(name, directoryHeader(entry));
     const header = localHeader(entry);

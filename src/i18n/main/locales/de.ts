@@ -41,6 +41,8 @@ export default {
     restoreZipTitle: "Backup-ZIP auswählen",
     restoreTargetTitle: "Zielordner für das wiederhergestellte Wiki wählen",
     restoreInsideWiki: "Wähle einen Ordner außerhalb deines geöffneten Wikis als Ziel.",
+    restoreErr_RESTORE_ENCRYPTED:
+      "Dieses Archiv ist verschlüsselt. Entpacke es zuerst mit einem ZIP-Programm. Liegt darin ein Backup, stelle dieses wieder her; liegt darin ein Wiki, öffne den entpackten Ordner.",
     restoreErr_RESTORE_UNSAFE:
       "Das Backup enthält einen unzulässigen Eintrag und wurde nicht entpackt.",
     restoreErr_RESTORE_TOO_MANY:

@@ -42,6 +42,8 @@ export default {
     restoreZipTitle: "Choose backup ZIP",
     restoreTargetTitle: "Choose a folder for the restored wiki",
     restoreInsideWiki: "Choose a folder outside your open wiki as the target.",
+    restoreErr_RESTORE_ENCRYPTED:
+      "This archive is encrypted. Unpack it with a ZIP program first. If there is a backup in it, restore that one; if there is a wiki in it, open the unpacked folder.",
     restoreErr_RESTORE_UNSAFE: "The backup contains an invalid entry and was not extracted.",
     restoreErr_RESTORE_TOO_MANY:
       "The backup contains an unrealistic number of files and was not extracted.",
