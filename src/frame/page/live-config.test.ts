@@ -22,3 +22,18 @@ test("followers hear of the settings they show, whoever saved them, and of nothi
   expect(editor).toHaveBeenCalledTimes(1);
   expect(wikiSetting("editor")).toMatchObject({ tabSize: 4, lineNumbers: true, autoSave: 30 });
 });
+
+test.each([
+  ["tabSize", [0, -1, 2.5, 9, 1_000_000_000, "4", null], 2, [1, 8]],
+  ["autoSave", [-1, 301, 1e12], 30, [0, 300]],
+  ["defaultViewMode", ["both"], "", ["", "editor"]],
+])("a value of the editor that makes no sense counts as absent: %s", (key, wrong, usual, right) => {
+  const stored = (value: unknown) => {
+    adoptConfig({ editor: { [key]: value, lineNumbers: false } });
+    const editor = wikiSetting("editor");
+    expect(editor.lineNumbers).toBe(false);
+    return editor[key as keyof typeof editor];
+  };
+  expect(wrong.map(stored)).toEqual(wrong.map(() => usual));
+  expect(right.map(stored)).toEqual(right);
+});

@@ -4,6 +4,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
+import { isAppLockEnabled } from "../../wiki/common/settings";
 import { applyBackupStatus } from "./backup-status";
 import { saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
@@ -16,7 +17,7 @@ import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
 import { renderActiveIncoming } from "./routes/render";
 import { currentSlug } from "./routes/route";
 import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
-import { setProject, setViewMode, VIEW_MODES, type ViewMode } from "./state";
+import { setProject, setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
 import { showWikiName } from "./title-bar";
 import { initEllipsisTooltips } from "./tooltip";
 import { followDesign, followSizes } from "./wiki-look";
@@ -74,7 +75,7 @@ async function startLanguage(): Promise<void> {
 }
 
 function wireLockButton(): void {
-  followSettings(["appLock"], ({ appLock }) => showLockButton(appLock.enabled));
+  followSettings(["appLock"], () => showLockButton(isAppLockEnabled(state.project.config)));
   document.addEventListener("vrelka-wiki:lock-now", () => {
     void features.lock.waitForUnlock({ force: true });
   });

@@ -3,12 +3,12 @@ import {
   countFailure,
   createAppLock,
   type FailureCounter,
-  isAppLockEnabled,
   matchesStoredAppLockPassword,
   PASSWORD_LIMIT,
   resetFailures,
 } from "../../shell/main/app-lock";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { isAppLockEnabled } from "../../wiki/common/settings";
 import { isRecord } from "../../wiki/main/object-utils";
 import { updateProjectConfig } from "../../wiki/main/project";
 import type { AppLockRefusal } from "../common/channels";
@@ -40,7 +40,7 @@ export function changeAppLockPassword(
   const removed = next.trim() === "";
   try {
     const config = updateProjectConfig(projectPath, (draft) => {
-      const wasEnabled = isAppLockEnabled(draft.appLock);
+      const wasEnabled = isAppLockEnabled(draft);
       if (wasEnabled) requireCurrentPassword(draft.appLock, current, counter);
       resetFailures(counter);
       if (removed && !wasEnabled) throw new AppLockAuthError("NEW_PASSWORD_REQUIRED");

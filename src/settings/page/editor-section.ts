@@ -3,15 +3,15 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { setViewMode, VIEW_MODES, type ViewMode } from "../../frame/page/state";
 import { applyViewMode } from "../../frame/page/view-mode";
 import { getLanguage, type MessageKey, t } from "../../i18n/page/i18n";
-import { readSetting, WIKI_SETTINGS } from "../../wiki/common/settings";
+import { EDITOR_LIMITS, readSetting, WIKI_SETTINGS } from "../../wiki/common/settings";
 import { onSelectChange } from "./select-list";
 import { group, measure, pane, row, select, toggle } from "./settings-controls";
 import type { RenderSection } from "./settings-section";
 import { onFieldChange, onToggle } from "./settings-wiring";
 
 const { standard } = WIKI_SETTINGS.editor;
-const AUTO_SAVE = { min: 0, max: 300, standard: standard.autoSave };
-const TAB_SIZE = { min: 1, max: 8, standard: standard.tabSize };
+const AUTO_SAVE = { ...EDITOR_LIMITS.autoSave, standard: standard.autoSave };
+const TAB_SIZE = { ...EDITOR_LIMITS.tabSize, standard: standard.tabSize };
 
 const VIEW_MODE_LABELS: Record<ViewMode, MessageKey> = {
   split: "settingsWin.editor.viewModeSplit",

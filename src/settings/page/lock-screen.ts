@@ -4,11 +4,12 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { focusContent, focusElement, focusedElement, isComposing } from "../../frame/page/focus";
-import { wikiSetting } from "../../frame/page/live-config";
 import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
+import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { AppLockVerifyResult } from "../../shell/common/channels";
 import { lockPauseMs } from "../../shell/common/lock-pause";
+import { isAppLockEnabled } from "../../wiki/common/settings";
 
 let lockFocusReturnTarget: HTMLElement | null = null;
 /** Wrong passwords since the last unlocking, as the back end counts them too. */
@@ -16,7 +17,7 @@ let failures = 0;
 
 /** Completes after the correct password, and at once without an enabled lock or while locked. */
 export async function waitForUnlock({ force = false } = {}): Promise<void> {
-  if (isPageLocked() || !(force || isLockEnabled())) return;
+  if (isPageLocked() || !(force || isAppLockEnabled(state.project.config))) return;
   lockFocusReturnTarget = focusedElement();
   setPageLocked(true);
   // The edit menu could still copy what is selected.
@@ -47,10 +48,6 @@ async function handleLockAcknowledgementFailure({ force }: { force: boolean }): 
   unlockButton().disabled = true;
   showError(t("app.lock.secureFailed"));
   await new Promise(() => {});
-}
-
-function isLockEnabled(): boolean {
-  return wikiSetting("appLock").enabled;
 }
 
 async function isLockConfirmed(): Promise<boolean> {

@@ -4,7 +4,7 @@ import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { isComposing } from "../../frame/page/focus";
 import { type MessageKey, t } from "../../i18n/page/i18n";
-import type { ProjectConfig } from "../../wiki/common/records";
+import { isAppLockEnabled } from "../../wiki/common/settings";
 import type { AppLockRefusal } from "../common/channels";
 import {
   block,
@@ -38,7 +38,7 @@ const REFUSALS: Record<AppLockRefusal, MessageKey> = {
 };
 
 export const renderSecuritySection: RenderSection = (el, config, _updateSetting, context) => {
-  const isEnabled = isLockEnabled(config);
+  const isEnabled = isAppLockEnabled(config);
   el.innerHTML = pane(accessGroup(isEnabled), privacyGroup());
   const currentField = find<HTMLInputElement>(el, "stCurrentAppLockPw");
   const newField = find<HTMLInputElement>(el, "stNewAppLockPw");
@@ -142,8 +142,4 @@ function privacyGroup(): string {
     t("settingsWin.security.groupPrivacy"),
     block(`<ul class="vks-points">${points.join("")}</ul>`),
   );
-}
-
-function isLockEnabled({ appLock }: ProjectConfig): boolean {
-  return (appLock as { enabled?: unknown } | undefined)?.enabled === true;
 }

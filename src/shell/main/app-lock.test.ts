@@ -46,6 +46,7 @@ test("unlocks with the password alone, and ever later after wrong ones", () => {
 test.each([
   ["no lock opens for everything", { enabled: false }, true],
   ["a damaged one for nothing", { enabled: true, salt: 5, hash: "xyz" }, false],
+  ["one that was switched on by hand does not open either", { enabled: "yes" }, false],
 ])("%s", (_name, appLock, ok) => {
   protect(appLock);
   expect(verifyAppLock(shell, createFailureCounter(), "")).toEqual({ ok });

@@ -1,6 +1,7 @@
 // The authoritative lock. Pages can only lock; nothing but a correct password unlocks.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { MenuItem } from "../../desktop/desktop";
+import { isAppLockEnabled } from "../../wiki/common/settings";
 import { requireOpenPath, requireProjectConfig } from "../../wiki/main/project";
 import type { AppLockVerifyResult } from "../common/channels";
 import { lockPauseMs } from "../common/lock-pause";
@@ -62,10 +63,6 @@ export function matchesStoredAppLockPassword(appLock: unknown, entered: unknown)
   }
 }
 
-export function isAppLockEnabled(appLock: unknown): boolean {
-  return (appLock as { enabled?: unknown } | null | undefined)?.enabled === true;
-}
-
 export function verifyAppLock(
   shell: Shell,
   counter: FailureCounter,
@@ -74,7 +71,7 @@ export function verifyAppLock(
   const path = requireOpenPath(shell.currentProject);
   const config = requireProjectConfig(path);
   adoptCurrentProjectConfig(shell, path, config);
-  if (!isAppLockEnabled(config.appLock)) {
+  if (!isAppLockEnabled(config)) {
     resetFailures(counter);
     setMainProcessLockState(shell, false);
     return { ok: true };
@@ -102,7 +99,7 @@ export function setMainProcessLockState(shell: Shell, locked: boolean): void {
 }
 
 export function syncLockStateFromProjectConfig(shell: Shell): void {
-  setMainProcessLockState(shell, isAppLockEnabled(shell.currentProject.config?.appLock));
+  setMainProcessLockState(shell, isAppLockEnabled(shell.currentProject.config));
 }
 
 export function applyMenuLockState(shell: Shell): void {

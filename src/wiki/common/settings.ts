@@ -12,19 +12,28 @@ export interface WikiSetting<Value> {
   readonly writers: readonly SettingWriter[];
   readonly standard: Value;
   /** A stored value that it refuses counts as absent. */
-  readonly accepts: (value: unknown) => boolean;
+  readonly accepts: Test;
+  /** The same for single values of a record. The others stay. */
+  readonly acceptsWithin: Readonly<Record<string, Test | undefined>>;
 }
+
+type Test = (value: unknown) => boolean;
 
 interface ScrollPosition {
   editor: number;
   preview: number;
 }
 
+export const EDITOR_LIMITS = {
+  autoSave: { min: 0, max: 300 },
+  tabSize: { min: 1, max: 8 },
+};
+
 export const WIKI_SETTINGS = {
   wikiName: setting(["settings"], ""),
   language: setting(["settings"], ""),
-  /** Its password is checked and stored by the back end alone. */
-  appLock: setting(["request"], { enabled: false }),
+  /** Its password is checked and stored by the back end alone. `isAppLockEnabled` says whether it is on. */
+  appLock: setting(["request"], {} as Readonly<Record<string, unknown>>),
 
   themeMode: choice(["settings"], "dark", "light"),
   uiDesign: setting(["window"], "classic"),
@@ -41,26 +50,38 @@ export const WIKI_SETTINGS = {
 
   sidebarCollapsed: setting(["window"], false),
   /** Without widths of its own the style sheet of the design gives them. */
-  sidebarWidth: setting(["window"], null as number | null, isBetween(160, 480)),
-  d4NotesColumnWidth: setting(["window"], null as number | null, isBetween(180, 520)),
-  splitEditorWidth: setting(["window"], null as number | null, isBetween(0, Number.MAX_VALUE)),
+  sidebarWidth: setting(["window"], null as number | null, isWithin({ min: 160, max: 480 })),
+  d4NotesColumnWidth: setting(["window"], null as number | null, isWithin({ min: 180, max: 520 })),
+  splitEditorWidth: setting(
+    ["window"],
+    null as number | null,
+    isWithin({ min: 0, max: Number.MAX_VALUE }),
+  ),
   categoryStartupBehavior: choice(["settings"], "closed", "restore", "topLevelOpen", "allOpen"),
   savedCollapsedGroups: setting(["window"], null as readonly string[] | null, Array.isArray),
   childOrder: setting(["request"], {} as Readonly<Record<string, unknown>>),
   categoryIcons: setting(["request"], {} as Readonly<Record<string, unknown>>),
 
-  editor: setting(["settings"], {
-    /** In seconds; 0 switches it off. */
-    autoSave: 30,
-    tabSize: 2,
-    /** Empty text stands for the mode that was used last. */
-    defaultViewMode: "",
-    autoCloseBrackets: true,
-    lineNumbers: true,
-    highlightActiveLine: true,
-    spellcheck: true,
-    askTemplateOnNewNote: true,
-  }),
+  editor: record(
+    ["settings"],
+    {
+      /** In seconds; 0 switches it off. */
+      autoSave: 30,
+      tabSize: 2,
+      /** Empty text stands for the mode that was used last. */
+      defaultViewMode: "",
+      autoCloseBrackets: true,
+      lineNumbers: true,
+      highlightActiveLine: true,
+      spellcheck: true,
+      askTemplateOnNewNote: true,
+    },
+    {
+      autoSave: isWithin(EDITOR_LIMITS.autoSave),
+      tabSize: (size) => Number.isInteger(size) && isWithin(EDITOR_LIMITS.tabSize)(size),
+      defaultViewMode: isOneOf("", "split", "editor", "preview"),
+    },
+  ),
   viewMode: choice(["settings", "window"], "split", "editor", "preview"),
   syncScrollEnabled: setting(["window"], true),
   noteScrollPositions: setting(
@@ -94,10 +115,15 @@ export function readSetting<Key extends SettingKey>(
   config: ProjectConfig | null,
   key: Key,
 ): SettingValues[Key] {
-  const { standard, accepts }: WikiSetting<unknown> = WIKI_SETTINGS[key];
+  const setting: WikiSetting<unknown> = WIKI_SETTINGS[key];
   const stored = config?.[key];
-  const value = accepts(stored) ? completed(stored, standard) : standard;
+  const value = setting.accepts(stored) ? completed(stored, setting) : setting.standard;
   return value as SettingValues[Key];
+}
+
+/** Whatever counts as true means on: in doubt a wiki stays closed. */
+export function isAppLockEnabled(config: ProjectConfig | null): boolean {
+  return Boolean((config?.appLock as { enabled?: unknown } | null | undefined)?.enabled);
 }
 
 export function settingsWrittenBy(writer: SettingWriter): ReadonlySet<string> {
@@ -108,9 +134,17 @@ export function settingsWrittenBy(writer: SettingWriter): ReadonlySet<string> {
 function setting<Value>(
   writers: readonly SettingWriter[],
   standard: Value,
-  accepts: (value: unknown) => boolean = (value) => isSameKind(value, standard),
+  accepts: Test = (value) => isSameKind(value, standard),
 ): WikiSetting<Value> {
-  return { writers, standard, accepts };
+  return { writers, standard, accepts, acceptsWithin: {} };
+}
+
+function record<Value extends object>(
+  writers: readonly SettingWriter[],
+  standard: Value,
+  acceptsWithin: Partial<Record<keyof Value, Test>>,
+): WikiSetting<Value> {
+  return { ...setting(writers, standard), acceptsWithin };
 }
 
 function choice<Value extends string>(
@@ -118,19 +152,24 @@ function choice<Value extends string>(
   standard: Value,
   ...others: Value[]
 ): WikiSetting<Value> {
-  return setting(writers, standard, (value) => [standard, ...others].includes(value as Value));
+  return setting(writers, standard, isOneOf(standard, ...others));
 }
 
-function isBetween(least: number, most: number): (value: unknown) => boolean {
-  return (value) => typeof value === "number" && value >= least && value <= most;
+function isOneOf(...values: unknown[]): Test {
+  return (value) => values.includes(value);
 }
 
-function completed(stored: unknown, standard: unknown): unknown {
+function isWithin({ min, max }: { min: number; max: number }): Test {
+  return (value) => typeof value === "number" && value >= min && value <= max;
+}
+
+function completed(stored: unknown, { standard, acceptsWithin }: WikiSetting<unknown>): unknown {
   if (!isRecord(stored) || !isRecord(standard)) return stored;
-  const fitting = Object.entries(standard).map(([key, value]) => [
-    key,
-    isSameKind(stored[key], value) ? stored[key] : value,
-  ]);
+  const fitting = Object.entries(standard).map(([key, usual]) => {
+    const value = stored[key];
+    const fits = isSameKind(value, usual) && (acceptsWithin[key]?.(value) ?? true);
+    return [key, fits ? value : usual];
+  });
   return { ...stored, ...Object.fromEntries(fitting) };
 }
 

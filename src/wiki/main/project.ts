@@ -5,8 +5,9 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { OpenProject, ProjectConfig } from "../common/records";
+import { isAppLockEnabled } from "../common/settings";
 import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
-import { isStrictPlainObject, ownValue } from "./object-utils";
+import { isStrictPlainObject } from "./object-utils";
 
 export const CONFIG_FILENAME = ".wiki-config.json";
 export const CONFIG_BACKUP_FILENAME = ".wiki-config.json.bak";
@@ -129,7 +130,7 @@ export function cloneProjectConfig(config: ProjectConfig): ProjectConfig {
 export function cloneProjectConfigForRenderer(config: ProjectConfig): ProjectConfig {
   const copy = cloneProjectConfig(config);
   if (Object.hasOwn(copy, "appLock")) {
-    copy.appLock = { enabled: Boolean(ownValue(copy.appLock, "enabled")) };
+    copy.appLock = { enabled: isAppLockEnabled(copy) };
   }
   return copy;
 }
@@ -215,7 +216,9 @@ function salvageAppLock(brokenText: string): Record<string, unknown> | undefined
   try {
     const lock = JSON.parse(block) as Record<string, unknown>;
     const complete =
-      lock.enabled === true && typeof lock.salt === "string" && typeof lock.hash === "string";
+      isAppLockEnabled({ appLock: lock }) &&
+      typeof lock.salt === "string" &&
+      typeof lock.hash === "string";
     return complete ? lock : undefined;
   } catch {
     return undefined;
