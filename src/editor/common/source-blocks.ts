@@ -59,11 +59,21 @@ export function replaceCode(
 ): string {
   let result = "";
   let position = 0;
-  for (const { start, end } of MAY_HOLD_CODE.test(text) ? codeRegions(text, sought) : []) {
+  for (const { start, end } of MAY_HOLD_CODE.test(text) ? findCode(text, sought) : []) {
     result += text.slice(position, start) + replace(text.slice(start, end));
     position = end;
   }
   return result + text.slice(position);
+}
+
+/** Quotes and lists nested by the thousand are more than the converter can follow: such a text has no code. */
+function findCode(text: string, sought: RegExp | undefined): Region[] {
+  try {
+    return codeRegions(text, sought);
+  } catch (error) {
+    if (error instanceof RangeError) return [];
+    throw error;
+  }
 }
 
 function codeRegions(text: string, sought: RegExp | undefined): Region[] {

@@ -24,6 +24,10 @@ describe("wiki links in note texts", () => {
     expect(maskCodeRegions(text)).toHaveLength(text.length);
   });
 
+  it.each([">", "- ", "> 1. "])("reads a line of 20,000 %j as text", (sign) => {
+    expect(countWikiLinks(`[[A]]\n\n${sign.repeat(20_000)}\`[[B]]\``)).toBe(2);
+  });
+
   it("compares titles without case, outer spaces and the way accents are stored", () => {
     expect(bodyLinksToTitle("see [[ u\u0308BER |x]]", "Über")).toBe(true);
     expect(bodyLinksToTitle("see [[x]]", " ")).toBe(false);
