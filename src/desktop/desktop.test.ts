@@ -238,6 +238,34 @@ Gtk.Clipboard.get_default(Gdk.Display.get_default()).set_image(picture);
 print("ready");
 Gtk.main();`;
 
+test("no collection of the host's garbage is left half done, which could stop it for good", async () => {
+  const log = join(prepared.folder, "garbage.txt");
+  process.env.MOZ_GCTIMER = log;
+  const other = await prepared.start();
+  delete process.env.MOZ_GCTIMER;
+  const window = await openPage(other);
+  window.onMessage(async (text) => text);
+  const text = "Größe ".repeat(2_000_000);
+  await window.runScript(`text = "Größe ".repeat(2_000_000), 0`);
+  const works = [
+    "bridge.sendMessage(text)",
+    "load('/~echo/', { method: 'POST', body: text })",
+    "Promise.all(Array.from({ length: 30 }, () => bridge.sendMessage(text.slice(0, 1e6))))",
+  ];
+  for (const work of works) {
+    await window.runScript(`seen = [], ${work}.then(() => seen.push("done")), 0`);
+    await eventually(async () => expect(await seen(window)).toContain("done"));
+  }
+  await other.clipboard.writeText(text);
+  expect((await other.clipboard.readText()).length).toBe(text.length);
+  for (let index = 0; index < 10; index += 1) window.post(text.slice(0, 1_000_000));
+  await eventually(async () => expect((await seen(window)).length).toBe(11));
+  await other.shutDown();
+  const slices = readFileSync(log, "utf8").matchAll(/Reason: (\w+)\n[^-]*State: (\w+) ->/g);
+  const later = [...slices].filter(([, , state]) => state !== "NotActive");
+  expect(later.map(([, reason]) => reason).filter((reason) => reason !== "API")).toEqual([]);
+}, 60_000);
+
 test("tells when the host is lost, and the host ends with the back end", async () => {
   const other = await prepared.start();
   const window = await openPage(other);

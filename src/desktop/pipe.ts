@@ -26,8 +26,8 @@ interface Head {
 export interface Pipe {
   tell(target: number, name: string, args: unknown[], bytes?: Uint8Array): void;
   ask(target: number, name: string, args: unknown[], bytes?: Uint8Array): Promise<Reply>;
-  /** Takes what has arrived, in pieces of any size. */
-  read(chunk: Uint8Array): void;
+  /** Takes what has arrived, in pieces of any size, and answers how many bytes it copied. */
+  read(chunk: Uint8Array): number;
   /** Every question still open fails with `reason`. */
   end(reason: Error): void;
 }
@@ -98,13 +98,16 @@ function joinPackets(onPacket: (head: Head, bytes: Uint8Array) => void) {
   let missing = 0;
   return (chunk: Uint8Array) => {
     let rest = chunk;
+    let copied = 0;
     while (rest.length > 0) {
       if (!head) {
         const end = rest.indexOf(10);
         parts.push(end < 0 ? rest : rest.subarray(0, end));
-        if (end < 0) return;
+        if (end < 0) return copied;
         rest = rest.subarray(end + 1);
-        head = JSON.parse(decoder.decode(join(parts))) as Head;
+        const text = join(parts);
+        head = JSON.parse(decoder.decode(text)) as Head;
+        copied += 3 * text.length;
         parts = [];
         missing = head.size ?? 0;
       }
@@ -112,12 +115,14 @@ function joinPackets(onPacket: (head: Head, bytes: Uint8Array) => void) {
       rest = rest.subarray(part.length);
       missing -= part.length;
       parts.push(part);
-      if (missing > 0) return;
+      if (missing > 0) return copied;
       const packet = { head, bytes: join(parts) };
       head = undefined;
       parts = [];
+      copied += packet.bytes.length;
       onPacket(packet.head, packet.bytes);
     }
+    return copied;
   };
 }
 

@@ -6,6 +6,7 @@ import WebKit from "gi://WebKit2?version=4.1";
 import type { AddressRequest, AddressResponse } from "../desktop";
 import { join, type Reply } from "../pipe";
 import type { HostOptions } from "../protocol";
+import { leaveGarbage } from "./garbage";
 import { isHugePicture, readSmaller } from "./huge-pictures";
 import { OFFERS, takeOffer } from "./incoming-files";
 import { waitFor } from "./wait-for";
@@ -29,7 +30,7 @@ const CONTENT_TYPES: Record<string, string> = {
   woff2: "font/woff2",
 };
 
-const CHUNK = 1 << 20;
+const CHUNK = 1 << 16;
 
 type AskBackEnd = (
   view: WebKit.WebView | null,
@@ -117,8 +118,8 @@ function sendBytes(
   content: Uint8Array,
   head: Omit<AddressResponse, "body">,
 ): void {
-  const bytes = new GLib.Bytes(content);
-  send(request, Gio.MemoryInputStream.new_from_bytes(bytes), bytes.get_size(), head);
+  send(request, Gio.MemoryInputStream.new_from_bytes(content), content.length, head);
+  leaveGarbage(content.length);
 }
 
 async function sendFile(
@@ -163,8 +164,11 @@ async function readBody(stream: Gio.InputStream | null): Promise<Uint8Array> {
       (callback) => stream.read_bytes_async(CHUNK, GLib.PRIORITY_DEFAULT, null, callback),
       (result) => stream.read_bytes_finish(result).toArray(),
     );
+    leaveGarbage(part.length);
     if (part.length === 0) break;
     parts.push(part);
   }
-  return join(parts);
+  const body = join(parts);
+  leaveGarbage(body.length);
+  return body;
 }

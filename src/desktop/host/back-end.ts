@@ -1,17 +1,20 @@
 // The host's end of the pipe to the back end, which hands it over as file descriptor 3.
 import Gio from "gi://Gio";
 import GLib from "gi://GLib";
+import { leaveGarbage } from "./garbage";
 
 const DESCRIPTOR = 3;
-const CHUNK = 1 << 20;
+/** Larger ones leave the memory in pieces that the system never gets back. */
+const CHUNK = 1 << 16;
 
+/** `onChunk` answers how many bytes it has copied. */
 export function connectBackEnd(
-  onChunk: (chunk: Uint8Array) => void,
+  onChunk: (chunk: Uint8Array) => number,
   onEnd: () => void,
 ): (...chunks: Uint8Array[]) => void {
   const input = new Gio.UnixInputStream({ fd: DESCRIPTOR, close_fd: false });
   const output = new Gio.UnixOutputStream({ fd: DESCRIPTOR, close_fd: false });
-  const waiting: GLib.Bytes[] = [];
+  const waiting: Uint8Array[] = [];
 
   function read(): void {
     input.read_bytes_async(CHUNK, GLib.PRIORITY_DEFAULT, null, (_input, result) => {
@@ -22,24 +25,25 @@ export function connectBackEnd(
         return onEnd();
       }
       if (chunk.length === 0) return onEnd();
-      onChunk(chunk);
+      leaveGarbage(chunk.length + onChunk(chunk));
       read();
     });
   }
 
   function write(): void {
-    const bytes = waiting[0];
-    if (!bytes) return;
-    output.write_bytes_async(bytes, GLib.PRIORITY_DEFAULT, null, (_output, result) => {
+    const chunk = waiting[0];
+    if (!chunk) return;
+    const part = chunk.subarray(0, CHUNK);
+    output.write_bytes_async(part, GLib.PRIORITY_DEFAULT, null, (_output, result) => {
       let written: number;
       try {
         written = output.write_bytes_finish(result);
       } catch {
         return onEnd();
       }
-      const size = bytes.get_size();
-      if (written < size) waiting[0] = bytes.new_from_bytes(written, size - written);
+      if (written < chunk.length) waiting[0] = chunk.subarray(written);
       else waiting.shift();
+      leaveGarbage(written);
       write();
     });
   }
@@ -47,7 +51,9 @@ export function connectBackEnd(
   read();
   return (...chunks) => {
     const idle = waiting.length === 0;
-    for (const chunk of chunks) waiting.push(new GLib.Bytes(chunk));
+    waiting.push(...chunks);
+    // Each was written as a text before.
+    for (const chunk of chunks) leaveGarbage(2 * chunk.length);
     if (idle) write();
   };
 }

@@ -7,6 +7,7 @@ declare function logError(error: Error, message?: string): void;
 
 declare module "system" {
   export function exit(code: number): never;
+  export function gc(): void;
   /** For example 17402 for 1.74.2. */
   export const version: number;
 }
@@ -45,11 +46,12 @@ declare module "gi://GObject" {
 declare module "gi://GLib" {
   namespace GLib {
     const PRIORITY_DEFAULT: number;
-    class Bytes {
-      constructor(bytes: Uint8Array);
-      get_size(): number;
+    /**
+     * What takes one takes an array too. It has no other methods here: GJS 1.74 never frees bytes on
+     * which one of the platform's own was called.
+     */
+    interface Bytes {
       toArray(): Uint8Array;
-      new_from_bytes(offset: number, length: number): Bytes;
     }
     class Error extends globalThis.Error {
       constructor(domain: unknown, code: number, message: string);
@@ -74,7 +76,9 @@ declare module "gi://GLib" {
     }
     const UriFlags: { ENCODED: number };
     class Variant {
+      /** Its content is never freed. */
       constructor(signature: string, value: unknown);
+      static parse(type: null, text: string, limit: null, end: null): Variant;
       recursiveUnpack(): unknown;
     }
     const FileTest: { EXISTS: number; IS_DIR: number };
@@ -106,7 +110,7 @@ declare module "gi://Gio" {
     }
     class OutputStream extends GObject.Object {
       write_bytes_async(
-        bytes: GLib.Bytes,
+        bytes: Uint8Array,
         priority: number,
         cancellable: null,
         done: Callback,
@@ -120,7 +124,7 @@ declare module "gi://Gio" {
       constructor(properties: { fd: number; close_fd: boolean });
     }
     class MemoryInputStream extends InputStream {
-      static new_from_bytes(bytes: GLib.Bytes): MemoryInputStream;
+      static new_from_bytes(bytes: Uint8Array): MemoryInputStream;
     }
     const SubprocessFlags: { STDOUT_PIPE: number };
     class Subprocess {
@@ -292,7 +296,7 @@ declare module "gi://JavaScriptCore?version=4.1" {
   namespace JavaScriptCore {
     class Value {
       static new_string(context: unknown, text: string): Value;
-      static new_string_from_bytes(context: unknown, text: GLib.Bytes): Value;
+      static new_string_from_bytes(context: unknown, text: Uint8Array): Value;
       get_context(): unknown;
       to_boolean(): boolean;
       to_json(indent: number): string | null;

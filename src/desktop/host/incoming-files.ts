@@ -6,6 +6,7 @@ import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { FileFacts, OfferedFile } from "../page/relay-names";
+import { leaveGarbage } from "./garbage";
 
 /** First path segment of the offered files. */
 export const OFFERS = "~files";
@@ -93,7 +94,11 @@ async function readPicture(): Promise<Uint8Array | undefined> {
   const clipboard = Gtk.Clipboard.get_default(Gdk.Display.get_default());
   const bytes = await new Promise<Uint8Array | null>((resolve) => {
     const png = Gdk.Atom.intern("image/png", false);
-    clipboard.request_contents(png, (_clipboard, data) => resolve(data.get_data()));
+    clipboard.request_contents(png, (_clipboard, data) => {
+      const picture = data.get_data();
+      resolve(picture);
+      leaveGarbage(picture?.length ?? 0);
+    });
   });
   return bytes?.length ? bytes : undefined;
 }

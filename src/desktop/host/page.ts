@@ -1,10 +1,10 @@
 // The web view of a window: what its page may do, and how texts reach it and come back.
-import GLib from "gi://GLib";
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
 import { POSTED } from "../page/relay-names";
 import { PAGES_ORIGIN } from "./addresses";
 import { readText } from "./files";
+import { leaveGarbage } from "./garbage";
 import { followLoading, type LoadingListener } from "./page-loading";
 import { addRelayScript, RELAY_WORLD, runInRelayWorld } from "./relay-world";
 import { waitFor } from "./wait-for";
@@ -58,12 +58,19 @@ export function createPage(options: PageOptions): HostPage {
   }
 
   answer(scripts, "message", async (value) => {
-    const reply = await options.answerMessage(value.to_string_as_bytes().toArray());
-    return JavaScriptCore.Value.new_string_from_bytes(value.get_context(), new GLib.Bytes(reply));
+    const text = value.to_string_as_bytes().toArray();
+    leaveGarbage(text.length);
+    const reply = await options.answerMessage(text);
+    return JavaScriptCore.Value.new_string_from_bytes(value.get_context(), reply);
   });
   answer(scripts, "window", async (value) => {
-    const reply = JSON.stringify((await options.answerWindow(value.to_string())) ?? null);
-    return JavaScriptCore.Value.new_string(value.get_context(), reply);
+    const text = value.to_string();
+    const reply = options.answerWindow(text);
+    leaveGarbage(2 * text.length);
+    return JavaScriptCore.Value.new_string(
+      value.get_context(),
+      JSON.stringify((await reply) ?? null),
+    );
   });
 
   const settings = createSettings(options.usesGraphicsCard, {

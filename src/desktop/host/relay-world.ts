@@ -3,6 +3,7 @@
 import GLib from "gi://GLib";
 import WebKit from "gi://WebKit2?version=4.1";
 import { readText } from "./files";
+import { leaveGarbage } from "./garbage";
 
 export const RELAY_WORLD = "relay";
 
@@ -33,7 +34,13 @@ export function runInRelayWorld(
   body: string,
   texts: Record<string, string>,
 ): void {
-  const entries = Object.entries(texts).map(([name, text]) => [name, new GLib.Variant("s", text)]);
-  const values = new GLib.Variant("a{sv}", Object.fromEntries(entries));
+  const entries = Object.entries(texts).map(
+    ([name, text]) => `"${name}": <${JSON.stringify(text)}>`,
+  );
+  const written = `{${entries.join()}}`;
+  // GJS never frees a variant that was made by a constructor.
+  const values = GLib.Variant.parse(null, written, null, null);
   view.call_async_javascript_function(body, -1, values, RELAY_WORLD, null, null, null);
+  // The texts have come here in as many copies.
+  leaveGarbage(4 * written.length);
 }
