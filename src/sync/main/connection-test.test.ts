@@ -27,6 +27,10 @@ test("connects, and says why not in the user's words", async () => {
   await expect(testConnection({ ...right, url: "https://127.0.0.1:9" })).rejects.toThrow(
     tMain("err.sync.unreachable"),
   );
+  server.onRequest = () => new URL("http://127.0.0.1:9");
+  await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.redirected"));
+  server.onRequest = () => 429;
+  await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.tooManyRequests"));
   // An ordinary web server.
   server.onRequest = () => 200;
   await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.noFolder"));

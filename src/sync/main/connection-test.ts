@@ -5,7 +5,7 @@ import { isRecord } from "../../wiki/main/object-utils";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { SyncCredentials } from "../common/records";
 import { bindingOf, type SyncPasswords } from "./password-store";
-import { createSecureWebDavClient } from "./webdav-client";
+import { createSecureWebDavClient, REDIRECTED } from "./webdav-client";
 
 const LONGEST_WAIT = 20_000;
 
@@ -60,9 +60,11 @@ function explain(status: number | undefined, code: string | undefined): string {
   if (status === 401 || status === 403) return tMain("err.sync.refused");
   if (status === 404 || status === 405) return tMain("err.sync.noFolder");
   if (status === 507) return tMain("err.sync.serverFull");
+  if (status === 429) return tMain("err.sync.tooManyRequests");
   if (status !== undefined) return tMain("err.sync.serverFailed");
   // An answer that can't be read comes from a server of another kind.
   if (code === undefined) return tMain("err.sync.noFolder");
+  if (code === REDIRECTED) return tMain("err.sync.redirected");
   if (/CERT|SELF_SIGNED|LEAF_SIGNATURE/.test(code)) return tMain("err.sync.untrusted");
   return tMain("err.sync.unreachable");
 }

@@ -2,13 +2,16 @@
 // has changed meanwhile, also where the server itself doesn't watch over that.
 import type { FileStat, WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+import { messageOf } from "../../shell/main/shell";
 import { explainFailure } from "./connection-test";
 import { listRemoteFolder } from "./remote-listing";
 import type { ManifestEntry } from "./sync-manifest";
+import { MAX_SYNC_FILE_BYTES } from "./webdav-client";
 
-/** A file is read whole into memory. */
-export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
-
+/** Answers of the server to one file that say nothing about the others. */
+export const FILE_REFUSALS = [400, 403, 404, 405, 409, 410, 413, 414, 415, 422, 423];
+/** To a login that may read the same file. */
+const WRITE_REFUSALS = [401, 403, 405];
 const LOCK_TIME = "Second-60";
 const LOCK_REQUEST =
   '<?xml version="1.0"?><lockinfo xmlns="DAV:"><lockscope><exclusive/></lockscope><locktype><write/></locktype></lockinfo>';
@@ -29,6 +32,15 @@ export interface RemoteState {
   size: number;
   lastmod: string | null;
   isFolder?: boolean;
+}
+
+/** The login may read there and change nothing. */
+export class WriteRefusal extends Error {}
+
+export class FileTooBig extends Error {
+  constructor() {
+    super(tMain("err.sync.fileTooBig", { mb: MAX_SYNC_FILE_BYTES / 1024 / 1024 }));
+  }
 }
 
 export interface RemoteFile extends RemoteState {
@@ -79,6 +91,7 @@ export async function readRemoteFile(client: WebDAVClient, path: string): Promis
   try {
     return (await client.getFileContents(path)) as Buffer;
   } catch (error) {
+    if ((error as { type?: string }).type === "max-size") throw new FileTooBig();
     throw explainFileFailure(error);
   }
 }
@@ -101,14 +114,16 @@ export async function writeRemoteFile(
     if (!isSameState(isPlaceholder(current) ? null : current, known)) return null;
     const overwrite = known !== null || lock?.madeFile === true;
     const headers = { ...onlyWhile(known), ...(lock ? { If: `(<${lock.token}>)` } : {}) };
-    isWritten = await client.putFileContents(path, content, { overwrite, headers });
+    isWritten = await client
+      .putFileContents(path, content, { overwrite, headers })
+      .catch((error) => {
+        if (statusOf(error) === 412) return false;
+        throw explainWriteFailure(error);
+      });
     const written = isWritten ? await readRemoteState(client, path) : null;
     if (written?.etag) withTags.add(client);
     // Another size is another program's text, which the next sync compares with ours.
     return written?.size === content.length ? written : null;
-  } catch (error) {
-    if (statusOf(error) === 412) return null;
-    throw explainFileFailure(error);
   } finally {
     if (lock) await releaseLock(client, path, lock, isWritten);
   }
@@ -130,7 +145,7 @@ export async function removeRemoteFile(
     const status = statusOf(error);
     if (status === 404) return true;
     if (status === 412) return false;
-    throw explainFileFailure(error);
+    throw explainWriteFailure(error);
   }
 }
 
@@ -161,7 +176,6 @@ export async function downloadVerified(
   remoteStat: Pick<RemoteState, "size"> | null,
 ): Promise<Buffer> {
   const content = await readRemoteFile(client, relPath);
-  if (content.length > MAX_SYNC_FILE_BYTES) throw new Error(tooBigMessage());
   const expected = Number(remoteStat?.size);
   if (expected > 0 && expected !== content.length) {
     const values = { path: relPath, expected, actual: content.length };
@@ -172,15 +186,11 @@ export async function downloadVerified(
 
 export async function assertRemoteWithinLimit(client: WebDAVClient, path: string): Promise<void> {
   const remote = await readRemoteState(client, path).catch(() => null);
-  if (isOversizedRemote(remote)) throw new Error(tooBigMessage());
+  if (isOversizedRemote(remote)) throw new FileTooBig();
 }
 
 export function isOversizedRemote(remote: Pick<RemoteState, "size"> | null | undefined): boolean {
   return Number(remote?.size) > MAX_SYNC_FILE_BYTES;
-}
-
-export function tooBigMessage(): string {
-  return tMain("err.sync.fileTooBig", { mb: MAX_SYNC_FILE_BYTES / 1024 / 1024 });
 }
 
 /** A time counts only where a tag is missing: servers renew it without a change. */
@@ -272,10 +282,14 @@ function onlyWhile(known: RemoteState | null): Record<string, string> {
   return { "If-Match": etag.startsWith('"') ? etag : `"${etag}"` };
 }
 
-/** A refusal of one file says nothing about the server's folder or the login. */
 function explainFileFailure(error: unknown): unknown {
-  const status = statusOf(error) ?? 0;
-  return status >= 400 && status < 500 && status !== 401 ? error : explainFailure(error);
+  return FILE_REFUSALS.includes(statusOf(error) ?? 0) ? error : explainFailure(error);
+}
+
+/** For what was asked right after the file's state. */
+function explainWriteFailure(error: unknown): unknown {
+  if (!WRITE_REFUSALS.includes(statusOf(error) ?? 0)) return explainFileFailure(error);
+  return new WriteRefusal(messageOf(error), { cause: error });
 }
 
 function parentOf(path: string): string {

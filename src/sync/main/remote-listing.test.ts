@@ -12,12 +12,13 @@ function response(href: string, more = ""): string {
 }
 
 /** Comes in pieces that end within tags and letters. */
-function list(answer: string, length = 7): Promise<string[]> {
+function list(answer: string, length = 7, isEndless = false): Promise<string[]> {
   const bytes = new TextEncoder().encode(answer);
   async function* body() {
     for (let start = 0; start < bytes.length; start += length) {
       yield bytes.subarray(start, start + length);
     }
+    while (isEndless) yield new Uint8Array(length).fill(32);
   }
   const client = { customRequest: async () => ({ body: body() }) } as unknown as WebDAVClient;
   return listRemoteFolder(client, "/A", true).then((entries) =>
@@ -63,4 +64,8 @@ test("an empty folder has no files, and a listing that leaves some out is refuse
     await expect(list(answer)).rejects.toMatchObject({ status: 501 });
   }
   await expect(list("<html><body>Guten Tag</body></html>")).rejects.toThrow();
+});
+
+test.each(["", HEAD, `${HEAD}<D:response>`])("an endless answer is left: %j", async (beginning) => {
+  await expect(list(beginning, 50_000, true)).rejects.toMatchObject({ status: 501 });
 });

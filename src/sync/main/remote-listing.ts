@@ -9,7 +9,9 @@ import {
   type WebDAVClient,
 } from "webdav";
 import { takeTurns } from "../../wiki/main/turns";
-import { basePathOf } from "./webdav-client";
+import { basePathOf, MAX_SYNC_FILE_BYTES } from "./webdav-client";
+
+const LONGEST_ENTRY = 1024 * 1024;
 
 /** Names every file as the client's own methods take it. The folder itself is left out. */
 export async function listRemoteFolder(
@@ -44,8 +46,11 @@ async function* parseInPieces(body: AsyncIterable<Uint8Array>): AsyncGenerator<D
   /** How each entry begins. */
   let opening = "";
   let text = "";
+  let received = 0;
   for await (const piece of body) {
     await nextTurn();
+    received += piece.length;
+    if (text.length > LONGEST_ENTRY || received > MAX_SYNC_FILE_BYTES) throw incomplete("endless");
     text += decoder.decode(piece, { stream: true });
     if (!opening) {
       const first = /(<(?:[^\s<>/]+:)?response)[\s>]/.exec(text);

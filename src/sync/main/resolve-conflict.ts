@@ -18,6 +18,7 @@ import {
   writeRemoteFile,
 } from "./remote-files";
 import { requireUnchanged, resolveClash } from "./resolve-clash";
+import { rememberSent } from "./sent-texts";
 import { archiveDiscardedContentToTrash, retitleSideCopy, sideCopyPath } from "./side-copies";
 import { entryOf, explainRefusal } from "./sync-actions";
 import { isExcluded } from "./sync-classify";
@@ -102,6 +103,7 @@ async function keepLocal(sides: Sides): Promise<ManifestEntry | null> {
   }
   const content = readFileSync(localPath);
   await makeRemoteFolders(client, remotePath);
+  rememberSent(projectPath, relPath.normalize("NFC"), content);
   const written = await writeRemoteFile(client, remotePath, content, remote);
   requireUnchanged(written !== null);
   return entryOf(local, written);

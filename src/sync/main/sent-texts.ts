@@ -10,9 +10,7 @@ import { profilePathOf } from "./sync-manifest";
 export type SentTexts = Map<string, Set<string>>;
 
 export function rememberSent(projectPath: string, key: string, content: Buffer): void {
-  const path = pathOf(projectPath);
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  appendFileSync(path, `${JSON.stringify([key, digestOf(content)])}\n`, { mode: 0o600 });
+  appendSent(projectPath, key, digestOf(content));
 }
 
 export function readSent(projectPath: string): SentTexts {
@@ -32,8 +30,19 @@ export function wasSent(sent: SentTexts, key: string, content: Buffer): boolean 
   return sent.get(key)?.has(digestOf(content)) ?? false;
 }
 
-export function forgetSent(projectPath: string): void {
+/** But for the files of these keys, whose upload has still to be finished. */
+export function forgetSent(projectPath: string, unfinished: ReadonlySet<string> = new Set()): void {
+  const kept = [...readSent(projectPath)].filter(([key]) => unfinished.has(key));
   rmSync(pathOf(projectPath), { force: true });
+  for (const [key, digests] of kept) {
+    for (const digest of digests) appendSent(projectPath, key, digest);
+  }
+}
+
+function appendSent(projectPath: string, key: string, digest: string): void {
+  const path = pathOf(projectPath);
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  appendFileSync(path, `${JSON.stringify([key, digest])}\n`, { mode: 0o600 });
 }
 
 function pathOf(projectPath: string): string {

@@ -10,6 +10,8 @@ import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import type { SyncConflict } from "../common/records";
 import {
   downloadVerified,
+  FILE_REFUSALS,
+  FileTooBig,
   hasStrongTag,
   isOversizedRemote,
   isSameState,
@@ -18,7 +20,7 @@ import {
   readRemoteState,
   removeRemoteFile,
   statusOf,
-  tooBigMessage,
+  WriteRefusal,
   writeRemoteFile,
 } from "./remote-files";
 import { rememberSent, type SentTexts } from "./sent-texts";
@@ -28,8 +30,6 @@ import type { ManifestEntry } from "./sync-manifest";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 import { isFolder, type LocalState, readLocalState, type SyncFile } from "./sync-sides";
 
-/** An answer of the server to one file that says nothing about the others. */
-const REFUSALS = [400, 403, 404, 405, 409, 410, 413, 414, 415, 422, 423];
 const LOCKED = 423;
 /** The same from the disk: it takes no such name, something is in the way, or a right is missing. */
 const LOCAL_REFUSALS = [
@@ -80,11 +80,17 @@ export async function carryOut(
   }
 }
 
+/** An empty file there may be what an upload from here has left that broke off. */
+export function mayBeRemains({ sent }: SyncPlace, { key, remote }: SyncFile): boolean {
+  return remote?.size === 0 && sent.has(key);
+}
+
 /** Null for a failure that the other files would meet too. */
 export function explainRefusal(error: unknown): string | null {
   const status = statusOf(error) ?? 0;
+  if (error instanceof FileTooBig) return messageOf(error);
   if (status === LOCKED) return tMain("err.syncReason.locked");
-  if (REFUSALS.includes(status)) {
+  if (error instanceof WriteRefusal || FILE_REFUSALS.includes(status)) {
     const details = messageOf(error).replace(/^Invalid response: /, "");
     return tMain("err.syncReason.serverRefused", { error: details });
   }
@@ -95,15 +101,30 @@ export function explainRefusal(error: unknown): string | null {
   return syscall && LOCAL_REFUSALS.includes(code) ? explainError(error) : null;
 }
 
+/** Null for a failure that the other files would meet too. */
 export function describeRefusal(
   place: SyncPlace,
   file: SyncFile,
-  reason: string,
-): { conflict: SyncConflict } {
+  error: unknown,
+): SyncConflict | null {
+  const reason = explainRefusal(error);
+  if (!reason) return null;
   const { conflict } = changedMeanwhile(place, file, reason);
-  // With a version on one side alone, the next sync simply tries again.
-  const hasNoChoice = !file.entry && !(conflict.localExists && conflict.remoteExists);
-  return { conflict: { ...conflict, ...(hasNoChoice ? { hasNoChoice } : {}) } };
+  const isOnOneSide = !file.entry && !(conflict.localExists && conflict.remoteExists);
+  // The next sync simply tries again.
+  const hasNoChoice =
+    isOnOneSide ||
+    statusOf(error) === LOCKED ||
+    error instanceof FileTooBig ||
+    mayBeRemains(place, file);
+  return { ...conflict, ...(hasNoChoice ? { hasNoChoice } : {}) };
+}
+
+/** For all the files that it refused, and those that were not even offered any more. */
+export function describeReadOnly(count: number): SyncConflict {
+  const file = { key: "", path: "", remotePath: "", local: null, remote: null, entry: null };
+  const reason = tMain("err.syncReason.readOnly", { count });
+  return { ...describeConflict(file, reason), hasNoChoice: true };
 }
 
 export function describeClash(file: SyncFile, folder: "local" | "remote"): SyncConflict {
@@ -115,9 +136,12 @@ export function describeClash(file: SyncFile, folder: "local" | "remote"): SyncC
 
 export function describeConflict(file: SyncFile, reason: string): SyncConflict {
   const { path, remotePath, local, remote } = file;
+  // Each choice would need the server's version.
+  const isTooBig = isOversizedRemote(remote);
   return {
     relPath: path,
-    reason,
+    reason: isTooBig ? new FileTooBig().message : reason,
+    ...(isTooBig ? { hasNoChoice: true } : {}),
     localExists: local !== null,
     remoteExists: remote !== null,
     localMtime: local?.mtime ?? null,
@@ -160,7 +184,7 @@ async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
 async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   const { client, projectPath } = place;
   const { path, remotePath, remote } = file;
-  if (isOversizedRemote(remote)) return changedMeanwhile(place, file, tooBigMessage());
+  if (isOversizedRemote(remote)) throw new FileTooBig();
   let content: Buffer;
   try {
     content = await downloadVerified(client, remotePath, remote);
@@ -199,7 +223,7 @@ async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome
   // The user may have taken it out of the trash again.
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   if (place.keepsDeleted && remote) {
-    if (isOversizedRemote(remote)) return changedMeanwhile(place, file, tooBigMessage());
+    if (isOversizedRemote(remote)) throw new FileTooBig();
     const content = await downloadVerified(place.client, remotePath, remote);
     if (!isLocalUnchanged(place, file)) return changedHere(place, file);
     putIntoTrash(place.projectPath, file.path, content);

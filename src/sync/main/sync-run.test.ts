@@ -8,11 +8,13 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join, posix } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
-import type { WebDAVClient } from "webdav";
+import type { FileStat, WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { copyFolder } from "../../shell/main/copy-folder";
 import { setUserDataFolder } from "../../wiki/main/app-state";
@@ -105,6 +107,13 @@ function breakOnce(isTime: () => boolean, how: "lost" | "unanswered" | undefined
 }
 
 const put = (path: string, text: string) => client.putFileContents(`${folder}/${path}`, text);
+
+async function textsThere(): Promise<Record<string, string>> {
+  const entries = (await client.getDirectoryContents(folder)) as FileStat[];
+  const read = ({ filename }: FileStat) => client.getFileContents(filename, { format: "text" });
+  const texts = entries.map(async (entry) => [entry.basename, await read(entry)]);
+  return Object.fromEntries(await Promise.all(texts));
+}
 
 const numbered = (amount: number) =>
   Object.fromEntries(
@@ -342,6 +351,29 @@ describe("a server that lists no names that begin with a dot", () => {
     expect(notesOf(wiki)).toEqual({ Ablage: "eine Datei" });
   });
 
+  test.each([
+    ["goes on", { "Neu.md": "Text" }],
+    ["is forgotten with its note", {}],
+  ])("an upload that broke off after the lock %s", async (_what, left) => {
+    const wiki = newWiki({ "Neu.md": "Text" });
+    await put("von Leuten.md", "");
+    let token: string | undefined;
+    server.onRequest = ({ headers }) => {
+      token ??= /<.*>/.exec(String(headers.if))?.[0];
+      return token ? "lost" : undefined;
+    };
+    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.unreachable"));
+    server.onRequest = undefined;
+    expect(await textsThere()).toEqual({ "Neu.md": "", "von Leuten.md": "" });
+    // The server keeps the lock for a minute.
+    expect((await sync(wiki)).conflicts).toMatchObject([{ relPath: "Neu.md", hasNoChoice: true }]);
+    if (!("Neu.md" in left)) rmSync(join(wiki, "Neu.md"));
+    await client.unlock(`${folder}/Neu.md`, String(token));
+    expect(await sync(wiki)).toMatchObject({ conflicts: [] });
+    const expected = { ...left, "von Leuten.md": "" };
+    expect([notesOf(wiki), await textsThere()]).toEqual([expected, expected]);
+  });
+
   test("pictures and marks are carried all the same", async () => {
     const pictures = Object.fromEntries(
       Object.entries(numbered(12)).map(([path, text]) => [`.attachments/${path}`, text]),
@@ -536,6 +568,68 @@ describe("any server", () => {
     server.onRequest = ({ url = "" }) => (url.endsWith("klein.md") ? 401 : undefined);
     write(wiki, "klein.md", "geändert");
     await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.refused"));
+  });
+
+  test("a server can't send the sync elsewhere", async () => {
+    const wiki = newWiki({ "a.md": "von hier" });
+    await put("b.md", "von dort");
+    const arrived: unknown[] = [];
+    const stranger = createServer((request, response) => {
+      arrived.push(request.method);
+      response.end("fremd");
+    });
+    await new Promise<void>((resolve) => stranger.listen(0, "127.0.0.1", resolve));
+    const { port } = stranger.address() as AddressInfo;
+    for (const scheme of ["http", "https"]) {
+      for (const kind of ["PUT", "GET"]) {
+        write(wiki, "a.md", `von hier ${scheme} ${kind}`);
+        server.onRequest = ({ method }) =>
+          method === kind ? new URL(`${scheme}://127.0.0.1:${port}`) : undefined;
+        await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.redirected"));
+      }
+    }
+    stranger.close();
+    expect([arrived, Object.keys(notesOf(wiki))]).toEqual([[], ["a.md"]]);
+
+    server.onRequest = ({ url = "" }) => {
+      server.onRequest = undefined;
+      return new URL(url, server.url);
+    };
+    expect(await sync(wiki)).toMatchObject({ downloaded: 1 });
+  });
+
+  test("a file that is too large is no conflict to decide, also when the server hides its size", async () => {
+    const wiki = newWiki({ "a.md": "a" });
+    await put("endlos.md", "x");
+    await put("klein.md", "k");
+    server.onRequest = ({ method, url }) =>
+      method === "GET" && url?.endsWith("endlos.md") ? "endless" : undefined;
+    const reason = tMain("err.sync.fileTooBig", { mb: 256 });
+    expect(await sync(wiki)).toMatchObject({
+      uploaded: 1,
+      downloaded: 1,
+      conflicts: [{ relPath: "endlos.md", reason, hasNoChoice: true }],
+    });
+  });
+
+  test("a login that may only read goes on receiving, and is told once", async () => {
+    const wiki = newWiki({ ...numbered(30), ".attachments/a.png": "a" });
+    await put("vom Server.md", "s");
+    for (const refusal of [403, 401]) {
+      const sent: unknown[] = [];
+      server.onRequest = ({ method, url }) => {
+        if (method !== "PUT") return undefined;
+        sent.push(url);
+        return refusal;
+      };
+      const { uploaded, conflicts } = await sync(wiki);
+      const reason = tMain("err.syncReason.readOnly", { count: 31 });
+      expect([uploaded, sent.length]).toEqual([0, 10]);
+      expect(conflicts).toMatchObject([{ relPath: "", reason, hasNoChoice: true }]);
+    }
+    expect(notesOf(wiki)["vom Server.md"]).toBe("s");
+    server.onRequest = ({ url }) => (url?.includes("/.") ? 403 : undefined);
+    expect((await sync(wiki)).uploaded).toBe(30);
   });
 
   test("a file that takes a folder's place on one device does so on the other", async () => {

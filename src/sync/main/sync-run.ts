@@ -12,14 +12,16 @@ import {
   readRemoteFile,
   recordedState,
   statusOf,
+  WriteRefusal,
 } from "./remote-files";
 import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
   describeClash,
   describeConflict,
+  describeReadOnly,
   describeRefusal,
-  explainRefusal,
+  mayBeRemains,
   type Outcome,
   type SyncPlace,
 } from "./sync-actions";
@@ -50,6 +52,9 @@ const COUNTERS = {
   "delete-local": "deletedLocal",
   "delete-remote": "deletedRemote",
 } as const;
+
+/** So many, and nothing accepted, mean that the login may only read. */
+const REFUSALS_OF_READ_ONLY = 10;
 
 const NOWHERE = { local: null, remote: null, entry: null };
 
@@ -106,13 +111,18 @@ export async function performSyncAll(
   const keepsDeleted = isMostlyGone("local", files);
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
+  const remains = new Set<string>();
+  const refused: SyncConflict[] = [];
+  const isReadOnly = () =>
+    refused.length >= REFUSALS_OF_READ_ONLY && result.uploaded + result.deletedRemote === 0;
   try {
     for (const [done, file] of others.entries()) {
       await nextTurn();
       onProgress?.({ done, total: others.length });
-      const { action, outcome } = await settle(place, file);
+      const { action, outcome, failure } = await settle(place, file, isReadOnly());
       if ("conflict" in outcome) {
-        result.conflicts.push(outcome.conflict);
+        (failure instanceof WriteRefusal ? refused : result.conflicts).push(outcome.conflict);
+        if (failure && mayBeRemains(place, file)) remains.add(file.key);
         continue;
       }
       if (!isDeepStrictEqual(outcome.entry, file.entry)) {
@@ -130,7 +140,8 @@ export async function performSyncAll(
     throw error;
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
-  forgetSent(projectPath);
+  forgetSent(projectPath, remains);
+  result.conflicts.push(...(isReadOnly() ? [describeReadOnly(refused.length)] : refused));
   await describeDifferences(client, projectPath, result.conflicts);
   return result;
 }
@@ -138,19 +149,25 @@ export async function performSyncAll(
 async function settle(
   place: SyncPlace,
   file: SyncFile,
-): Promise<{ action: Decision["action"]; outcome: Outcome }> {
+  isReadOnly: boolean,
+): Promise<{ action: Decision["action"]; outcome: Outcome; failure?: unknown }> {
   try {
     const decision = await decide(place, file);
+    const isForServer = decision.action === "upload" || decision.action === "delete-remote";
+    if (isReadOnly && isForServer) throw new WriteRefusal();
     return { action: decision.action, outcome: await carryOut(place, file, decision) };
-  } catch (error) {
-    const reason = explainRefusal(error);
-    if (!reason) throw error;
-    return { action: "conflict", outcome: describeRefusal(place, file, reason) };
+  } catch (failure) {
+    const conflict = describeRefusal(place, file, failure);
+    if (!conflict) throw failure;
+    return { action: "conflict", outcome: { conflict }, failure };
   }
 }
 
 async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
   const { local, remote, entry } = file;
+  if (local?.size !== 0 && mayBeRemains(place, file) && (await isEmptyThere(place, file))) {
+    return { action: local ? "upload" : "delete-remote" };
+  }
   const localChanged = local !== null && entry !== null && isLocalChanged(local, entry);
   const remoteChanged = Boolean(remote && entry && !isSameState(remote, recordedState(entry)));
   const needsComparison = local && remote && (!entry || (localChanged && remoteChanged));
@@ -164,6 +181,15 @@ async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
     remoteChanged,
     contentIdentical: comparison === "same",
   });
+}
+
+/** A server that tells no sizes lists every file as an empty one. */
+async function isEmptyThere({ client }: SyncPlace, { remotePath }: SyncFile): Promise<boolean> {
+  const content = await readRemoteFile(client, remotePath).catch((error) => {
+    if (statusOf(error) === 404) return null;
+    throw error;
+  });
+  return content?.length === 0;
 }
 
 /** Records of earlier days hold times that were cut off. */

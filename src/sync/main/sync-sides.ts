@@ -100,7 +100,10 @@ export async function scanWiki(projectPath: string): Promise<WikiScan> {
   const nextTurn = takeTurns();
   const visit = async (folder: string) => {
     const folderPath = folder ? resolveSyncLocalPath(projectPath, folder) : projectPath;
-    for (const entry of readdirSync(folderPath, { withFileTypes: true })) {
+    const entries = readdirSync(folderPath, { withFileTypes: true });
+    // Notes first: a server that refuses all names with a dot in front must not seem to refuse everything.
+    entries.sort((one, other) => Number(isHidden(one.name)) - Number(isHidden(other.name)));
+    for (const entry of entries) {
       await nextTurn();
       const { name } = entry;
       const path = folder ? `${folder}/${name}` : name;

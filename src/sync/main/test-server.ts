@@ -6,6 +6,7 @@ import { createServer } from "node:https";
 import { type AddressInfo, connect, createServer as listenOn } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Readable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { v2 as webdav } from "webdav-server";
 
@@ -16,13 +17,14 @@ export interface TestServer {
   url: string;
   /**
    * Sees each request first. It may wait or change what the server holds; "lost" cuts the connection
-   * before the server has done anything, "unanswered" after that, and a number is the answer.
+   * before the server has done anything, "unanswered" after that, and a number is the answer. An address
+   * sends the client there, and an "endless" answer goes on until the client has enough.
    */
   onRequest?: (request: IncomingMessage) => Promise<Interference> | Interference;
   stop(): Promise<void>;
 }
 
-type Interference = "lost" | "unanswered" | number | undefined;
+type Interference = "lost" | "unanswered" | "endless" | number | URL | undefined;
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
 const APACHE_MODULES = "/usr/lib/apache2/modules";
@@ -162,6 +164,10 @@ async function serve(answer: Answer): Promise<TestServer> {
     const interference = await running.onRequest?.(request);
     if (interference === "lost") return request.socket.destroy();
     if (typeof interference === "number") return response.writeHead(interference).end();
+    if (interference instanceof URL) {
+      return response.writeHead(307, { location: interference.href }).end();
+    }
+    if (interference === "endless") return void Readable.from(zeros()).pipe(response);
     if (interference === "unanswered") response.end = () => response.destroy();
     answer(request, response);
   };
@@ -179,6 +185,11 @@ async function serve(answer: Answer): Promise<TestServer> {
     },
   };
   return running;
+}
+
+function* zeros(): Generator<Buffer> {
+  const piece = Buffer.alloc(1024 * 1024);
+  for (;;) yield piece;
 }
 
 async function freePort(): Promise<number> {

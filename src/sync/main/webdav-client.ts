@@ -1,12 +1,26 @@
-// Checks the address of a WebDAV server and makes the client that talks to it.
+// Checks the address of a WebDAV server and makes the client that talks to it, and to nobody else.
+import { Agent as PlainAgent } from "node:http";
 import { Agent, type AgentOptions } from "node:https";
 import type { Socket } from "node:net";
-import { createClient, type WebDAVClient } from "webdav";
+import { urlToHttpOptions } from "node:url";
+import { fetch } from "@buttercup/fetch";
+import { createClient, getPatcher, type WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
+
+/** A file is read whole into memory. */
+export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
+/** The code of an error; its message names where the server wanted to send us. */
+export const REDIRECTED = "REDIRECTED";
 
 const LONGEST_ADDRESS = 2048;
 const LONGEST_SILENCE = 120_000;
 const basePaths = new WeakMap<WebDAVClient, string>();
+
+// An answer that never ends would fill the memory.
+getPatcher().patch("fetch", (...request) => {
+  const [url, options] = request as Parameters<typeof fetch>;
+  return fetch(url, { ...options, size: MAX_SYNC_FILE_BYTES });
+});
 
 /** Answers the trimmed address, or raises what is wrong with it. */
 export function validateWebDavUrl(url: unknown): string {
@@ -36,7 +50,11 @@ export function createSecureWebDavClient(
 ): WebDAVClient {
   const address = validateWebDavUrl(url);
   const httpsAgent = createAgent({ rejectUnauthorized: allowSelfSigned !== true });
-  const client = createClient(address, { username, password, httpsAgent });
+  const httpAgent = new PlainAgent();
+  const { hostname, port } = urlToHttpOptions(new URL(address));
+  const home = `https://${hostname}:${port || 443}`;
+  for (const agent of [httpsAgent, httpAgent]) connectOnlyTo(home, agent);
+  const client = createClient(address, { username, password, httpsAgent, httpAgent });
   basePaths.set(client, new URL(address).pathname);
   return client;
 }
@@ -64,6 +82,18 @@ function createAgent(options: AgentOptions): Agent {
     (socket as Socket).setTimeout(LONGEST_SILENCE);
   };
   return agent;
+}
+
+/** Redirects are followed, and would take the text of notes along, in the clear even. */
+function connectOnlyTo(home: string, agent: PlainAgent): void {
+  const connect = agent.createConnection;
+  agent.createConnection = (options, callback) => {
+    const { host, port } = options;
+    const place = `${agent instanceof Agent ? "https" : "http"}://${host}:${port}`;
+    if (place === home) return connect.call(agent, options, callback);
+    callback?.(Object.assign(new Error(place), { code: REDIRECTED }), undefined as never);
+    return undefined;
+  };
 }
 
 function requireEncryptedAddress(address: string): void {

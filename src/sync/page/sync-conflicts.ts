@@ -59,7 +59,8 @@ function conflictRow(
   const row = element(
     "div",
     { class: "sync-card sync-conflict", "data-rel-path": relPath },
-    element("strong", {}, relPath),
+    // What concerns the whole server names no file.
+    ...(relPath ? [element("strong", {}, relPath)] : []),
     reasonLine,
     ...versionLines(conflict),
     ...consequence(conflict),

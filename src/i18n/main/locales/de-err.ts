@@ -92,6 +92,10 @@ export default {
     noAnswer: "Der Server hat nicht rechtzeitig geantwortet. Bitte später noch einmal versuchen.",
     serverFull:
       "Auf dem Server ist kein Platz mehr. Schaffe dort Platz und versuche es noch einmal.",
+    tooManyRequests:
+      "Der Server nimmt gerade keine weiteren Anfragen an. Bitte später noch einmal versuchen; was schon übertragen ist, bleibt es.",
+    redirected:
+      "Der Server leitet an eine andere Adresse weiter. Dorthin geht nichts, was in deinem Wiki steht. Bitte die richtige Adresse eintragen.",
     serverFailed: "Der Server meldet einen Fehler. Bitte später noch einmal versuchen.",
     fileTooBig: "Die Datei auf dem Server ist größer als {mb} MB und wird nicht heruntergeladen.",
     passwordAddressChanged:
@@ -126,6 +130,8 @@ export default {
     trashFailed:
       "Auf dem Server gelöscht, konnte lokal aber nicht in den Papierkorb gelegt werden ({error}). Die Datei ist noch da.",
     serverRefused: "Der Server hat die Datei nicht angenommen ({error}).",
+    readOnly:
+      "Der Server nimmt von hier nichts an. Vermutlich darf dieser Zugang dort nur lesen. {count} geänderte oder gelöschte Dateien bleiben, wie sie sind; was andere schicken, kommt weiter an.",
     locked:
       "Ein anderes Gerät überträgt diese Datei gerade. Der nächste Abgleich versucht es noch einmal.",
     folderThere: "Hier ist es eine Datei, auf dem Server ein Ordner mit demselben Namen.",

@@ -81,6 +81,10 @@ export default {
     unreachable: "The server cannot be reached. Please check the address and your connection.",
     noAnswer: "The server did not answer in time. Please try again later.",
     serverFull: "There is no space left on the server. Free some space there, then try again.",
+    tooManyRequests:
+      "The server is not taking any more requests right now. Please try again later; what has been transferred stays transferred.",
+    redirected:
+      "The server redirects to another address. Nothing from your wiki is sent there. Please enter the right address.",
     serverFailed: "The server reports an error. Please try again later.",
     fileTooBig: "The file on the server is larger than {mb} MB and is not downloaded.",
     passwordAddressChanged:
@@ -112,6 +116,8 @@ export default {
     trashFailed:
       "Deleted on the server, but could not be moved to the trash locally ({error}). The file is still there.",
     serverRefused: "The server did not accept the file ({error}).",
+    readOnly:
+      "The server accepts nothing from here. This login can probably only read there. {count} changed or deleted files stay as they are; what others send still arrives.",
     locked: "Another device is transferring this file. The next sync will try again.",
     folderThere: "This is a file here, but a folder with the same name on the server.",
     folderHere: "This is a folder here, but a file with the same name on the server.",
