@@ -33,6 +33,21 @@ test("a symbolic link is replaced and the file behind it stays", () => {
   expect([wiki.read("a.md"), wiki.read("link.md")]).toEqual(["old", "new"]);
 });
 
+test.each([
+  ["of the same length within one step of the clock", "neu", 1500, 3500],
+  ["of the same length after the clock went wrong", "neu", 60_000, 62_000],
+  ["of another length within one step of the clock", "neuer", 1500, 3500],
+  ["of another length after the clock went wrong", "neuer", 60_000, 0],
+  ["some time later", "neu", -60_000, 0],
+])("a new text %s is known by its time", (_when, text, oldTime, newTime) => {
+  const wiki = createTestWiki({ "a.md": "alt" });
+  const path = join(wiki.path, "a.md");
+  const now = Date.now();
+  utimesSync(path, now / 1000, (now + oldTime) / 1000);
+  atomicWriteFileSync(path, text);
+  expect(Math.abs(statSync(path).mtimeMs - now - newTime)).toBeLessThan(newTime ? 2 : 30_000);
+});
+
 test("a file whose name is as long as names can be is written all the same", () => {
   const wiki = createTestWiki();
   const name = `${"ä".repeat(126)}.md`;

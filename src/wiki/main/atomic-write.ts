@@ -6,12 +6,15 @@ import {
   constants,
   copyFileSync,
   fchmodSync,
+  fstatSync,
   fsyncSync,
+  futimesSync,
   lstatSync,
   openSync,
   readdirSync,
   renameSync,
   rmSync,
+  type Stats,
   statSync,
   writeFileSync,
 } from "node:fs";
@@ -23,6 +26,9 @@ const TEMP_NAME = /^\..+\.tmp-\d+-\d+-[0-9a-fA-F]+$/s;
 const MOVING = "move";
 const PERMISSION_BITS = 0o777;
 const ONE_HOUR = 60 * 60 * 1000;
+const LONGEST_TIME_STEP = 2000;
+/** Less than that may be a matter of rounding. */
+const SHORTEST_TIME_STEP = 2;
 /** Keeps temporary names short enough for file systems that encrypt names and take only 143 bytes. */
 const TARGET_BYTES_IN_TEMP_NAME = 100;
 
@@ -40,9 +46,9 @@ export function atomicWriteFileSync(
 ): void {
   const settings: AtomicWriteOptions =
     typeof options === "string" ? { encoding: options } : options;
-  const { encoding, mode = modeOf(targetPath) } = settings;
+  const replaced = statusOf(targetPath);
   replaceFile(targetPath, (temporaryPath) => {
-    const file = writeNewFile(temporaryPath, data, { encoding, mode });
+    const file = writeNewFile(temporaryPath, data, { ...settings, replaced });
     try {
       fsyncSync(file);
     } finally {
@@ -51,21 +57,43 @@ export function atomicWriteFileSync(
   });
 }
 
-/** Answers the open file, whose content has not reached the disk yet. */
+/** Answers the open file, whose content has not reached the disk yet. It will take another's place. */
 export function writeNewFile(
   path: string,
   data: string | Uint8Array,
-  { encoding, mode }: { encoding?: BufferEncoding | undefined; mode: number | undefined },
+  {
+    encoding,
+    replaced,
+    mode = replaced?.mode,
+  }: AtomicWriteOptions & { replaced: Stats | undefined },
 ): number {
   const file = openSync(path, "wx", mode === undefined ? 0o666 : mode & PERMISSION_BITS);
   try {
     writeFileSync(file, data, { encoding });
     // Set again, since the process's file-creation mask may have narrowed it.
     if (mode !== undefined) fchmodSync(file, mode & PERMISSION_BITS);
+    if (replaced) setApart(file, replaced);
     return file;
   } catch (error) {
     closeSync(file);
     throw error;
+  }
+}
+
+/**
+ * File systems tell times in steps, those of sticks in steps of 2 s. Whoever knows a file by its time
+ * and size, as the sync does, must not take a new text within such a step for the old one.
+ */
+function setApart(file: number, replaced: Stats): void {
+  const { mtimeMs, size } = fstatSync(file);
+  const behind = replaced.mtimeMs - mtimeMs;
+  const isApart = size !== replaced.size && behind >= LONGEST_TIME_STEP;
+  if (behind <= -SHORTEST_TIME_STEP || isApart) return;
+  try {
+    const time = (replaced.mtimeMs + LONGEST_TIME_STEP) / 1000;
+    futimesSync(file, time, time);
+  } catch {
+    // The text matters more, and some file systems leave the time to their owner.
   }
 }
 
@@ -166,9 +194,9 @@ export function temporaryNameFor(name: string): string {
   return `.${share}.tmp-${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
 }
 
-export function modeOf(path: string): number | undefined {
+export function statusOf(path: string): Stats | undefined {
   try {
-    return statSync(path).mode;
+    return statSync(path);
   } catch {
     return undefined;
   }

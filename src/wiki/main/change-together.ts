@@ -4,7 +4,7 @@ import { closeSync, fsync, readFileSync, renameSync, rmSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
-import { modeOf, temporaryNameFor, writeNewFile } from "./atomic-write";
+import { statusOf, temporaryNameFor, writeNewFile } from "./atomic-write";
 import { takeTurns } from "./turns";
 
 export interface TextChange {
@@ -72,7 +72,10 @@ export async function changeTogether<Entry>(
 function prepare({ path, after }: TextChange) {
   const temporaryPath = join(dirname(path), temporaryNameFor(basename(path)));
   try {
-    return { temporaryPath, file: writeNewFile(temporaryPath, after, { mode: modeOf(path) }) };
+    return {
+      temporaryPath,
+      file: writeNewFile(temporaryPath, after, { replaced: statusOf(path) }),
+    };
   } catch (error) {
     rmSync(temporaryPath, { force: true });
     throw error;
