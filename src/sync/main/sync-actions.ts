@@ -1,7 +1,7 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
-import { mkdirSync, readdirSync, readFileSync, rmdirSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
+import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
@@ -23,6 +23,7 @@ import {
   WriteRefusal,
   writeRemoteFile,
 } from "./remote-files";
+import { removeEmptyFolder } from "./renamed-folders";
 import { rememberSent, type SentTexts } from "./sent-texts";
 import { archiveDiscardedContentToTrash, trashText } from "./side-copies";
 import type { Decision } from "./sync-classify";
@@ -200,22 +201,12 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
     const replaced = readFileSync(localPath);
     if (!replaced.equals(content)) archiveDiscardedContentToTrash(projectPath, path, replaced);
   }
+  // Its files may have gone into the trash just before.
   if (isFolder(localPath) && !removeEmptyFolder(localPath)) {
     return { conflict: describeClash(file, "local") };
   }
   writeWikiFile(projectPath, path, content);
   return { entry: entryOf(readLocalState(localPath), remote) };
-}
-
-/** Its files may have gone into the trash just before. */
-function removeEmptyFolder(path: string): boolean {
-  try {
-    for (const name of readdirSync(path)) removeEmptyFolder(join(path, name));
-    rmdirSync(path);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome> {

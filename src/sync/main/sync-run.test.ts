@@ -481,6 +481,47 @@ describe("any server", () => {
     expect(notesOf(wiki)).toEqual({ "bleibt.md": "b", "A/B/N3.md": "Notiz xxx" });
   });
 
+  test("a category that got a new name on one device has only that on the other", async () => {
+    const one = newWiki({
+      "Alt/a.md": "a",
+      "Alt/Unter/b.md": "b",
+      "Behalten/c.md": "c",
+      "Geteilt/d.md": "d",
+      "Geteilt/e.md": "e",
+      "Umgezogen/f.md": "f",
+      "Ziel/g.md": "g",
+    });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    const icons = { Alt: "A", "Alt/Unter/b.md": "B", Behalten: "C" };
+    const childOrder = { "": ["Ziel", "Alt", "Behalten"], Alt: ["Unter", "a.md"] };
+    write(other, ".wiki-config.json", JSON.stringify({ categoryIcons: icons, childOrder }));
+
+    renameSync(join(one, "Alt"), join(one, "Neu"));
+    write(one, "Neu/a.md", "geändert");
+    rmSync(join(one, "Behalten/c.md"));
+    for (const [from, to] of [
+      ["Geteilt/d.md", "Neu 1/d.md"],
+      ["Geteilt/e.md", "Neu 2/e.md"],
+      ["Umgezogen/f.md", "Ziel/f.md"],
+    ] as const) {
+      write(one, to, "verschoben");
+      rmSync(join(one, from));
+    }
+    await sync(one);
+    expect(await sync(other)).toMatchObject({ downloaded: 5, deletedLocal: 6, conflicts: [] });
+    expect(notesOf(other)).toEqual(notesOf(one));
+    const folders = readdirSync(other).filter((name) => !name.startsWith("."));
+    expect(folders.sort()).toEqual(
+      ["Behalten", "Geteilt", "Neu", "Neu 1", "Neu 2", "Umgezogen", "Ziel"].sort(),
+    );
+    expect(JSON.parse(readFileSync(join(other, ".wiki-config.json"), "utf8"))).toMatchObject({
+      categoryIcons: { Neu: "A", "Neu/Unter/b.md": "B", Behalten: "C" },
+      childOrder: { "": ["Ziel", "Neu", "Behalten"], Neu: ["Unter", "a.md"] },
+    });
+  });
+
   test("another server folder deletes nothing", async () => {
     const wiki = newWiki({ "a.md": "a", "b.md": "b" });
     await sync(wiki);

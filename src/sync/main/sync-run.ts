@@ -2,6 +2,7 @@
 import { readFileSync } from "node:fs";
 import { isDeepStrictEqual } from "node:util";
 import { tMain } from "../../i18n/main/i18n-main";
+import type { ProjectConfigListener } from "../../wiki/main/project";
 import { takeTurns } from "../../wiki/main/turns";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
@@ -14,6 +15,7 @@ import {
   statusOf,
   WriteRefusal,
 } from "./remote-files";
+import { clearRenamedFolders, type Traffic } from "./renamed-folders";
 import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
@@ -69,12 +71,13 @@ export interface SyncConnection {
 export interface SyncRunOptions {
   missingFiles?: MissingDecision;
   onProgress?: (progress: SyncProgress) => void;
+  onProjectConfigLoaded?: ProjectConfigListener | undefined;
 }
 
 /** Call it while holding the sync lock. What is finished when it breaks off stays finished. */
 export async function performSyncAll(
   connection: SyncConnection,
-  { missingFiles, onProgress }: SyncRunOptions = {},
+  { missingFiles, onProgress, onProjectConfigLoaded }: SyncRunOptions = {},
 ): Promise<SyncResult> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
@@ -111,6 +114,7 @@ export async function performSyncAll(
   const keepsDeleted = isMostlyGone("local", files);
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
+  const traffic: Traffic = { gone: new Set(), arrived: new Set() };
   const remains = new Set<string>();
   const refused: SyncConflict[] = [];
   const isReadOnly = () =>
@@ -129,6 +133,8 @@ export async function performSyncAll(
         record(file.key, outcome.entry);
         isRecorded = false;
       }
+      if (action === "delete-local") traffic.gone.add(file.path);
+      if (action === "download" && !file.local) traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
   } catch (error) {
@@ -141,6 +147,7 @@ export async function performSyncAll(
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
   forgetSent(projectPath, remains);
+  await clearRenamedFolders(projectPath, wiki, traffic, onProjectConfigLoaded);
   result.conflicts.push(...(isReadOnly() ? [describeReadOnly(refused.length)] : refused));
   await describeDifferences(client, projectPath, result.conflicts);
   return result;

@@ -27,7 +27,7 @@ export interface LocalState {
 export type LocalFiles = Map<string, LocalState>;
 export type RemoteFiles = Map<string, RemoteState>;
 
-interface WikiScan {
+export interface WikiScan {
   files: LocalFiles;
   /** Each stands before the folders inside it. */
   folders: string[];

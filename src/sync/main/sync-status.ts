@@ -4,6 +4,7 @@ import type { DesktopWindow } from "../../desktop/desktop";
 import { explainError } from "../../i18n/main/system-errors";
 import type { OpenProject } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import type { ProjectConfigListener } from "../../wiki/main/project";
 import type {
   MissingDecision,
   SyncConflict,
@@ -31,6 +32,7 @@ const IDLE: SyncStatus = {
 export interface SyncSurroundings {
   getCurrentProject: () => OpenProject;
   getMainWindow: () => DesktopWindow | undefined;
+  onProjectConfigLoaded?: ProjectConfigListener;
 }
 
 const runtime = {
@@ -90,7 +92,7 @@ export function trackSyncProject(
 /** One sync, with its status and its line in the history. Call it while holding the sync lock. */
 export async function runSyncWithStatus(
   connection: SyncConnection,
-  { getCurrentProject, getMainWindow }: SyncSurroundings,
+  { getCurrentProject, getMainWindow, onProjectConfigLoaded }: SyncSurroundings,
   missingFiles?: MissingDecision,
 ): Promise<SyncResult> {
   const { projectPath } = connection;
@@ -104,7 +106,8 @@ export async function runSyncWithStatus(
   const onProgress = nowAndThen((progress) => update({ progress }));
   try {
     await saveOpenNote(getMainWindow());
-    const result = await performSyncAll(connection, { missingFiles, onProgress });
+    const options = { missingFiles, onProgress, onProjectConfigLoaded };
+    const result = await performSyncAll(connection, options);
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;
     const lastSyncAt = new Date().toISOString();
