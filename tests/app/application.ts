@@ -38,10 +38,10 @@ export interface Application {
   /** Waits until the check answers something true, and answers it. The page may change meanwhile. */
   wait<T>(check: () => Promise<T> | T, what: string): Promise<NonNullable<T>>;
   /**
-   * Shows what the display shows, native menus too. The driver's own `takeScreenshot` never answers
-   * where pages are drawn without a graphics card.
+   * Shows what the display shows, native menus too, in the window or inside one element. The driver's own
+   * `takeScreenshot` never answers where pages are drawn without a graphics card.
    */
-  screenshot(path: string): Promise<void>;
+  screenshot(path: string, inside?: string): Promise<void>;
   /** What the application has written on its console. */
   log(): string;
   /** Number of the back end's process, as long as it runs. */
@@ -141,9 +141,14 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
         await delay(50);
       }
     },
-    async screenshot(path) {
-      const area = "return [screenX, screenY, innerWidth, innerHeight]";
-      const place = await driver.executeScript<number[]>(area);
+    async screenshot(path, inside) {
+      // Round corners would show what lies behind.
+      const area = `const { x, y, width, height } =
+          document.querySelector(arguments[0] ?? ":root").getBoundingClientRect();
+        const edge = arguments[0] ? 12 : 0;
+        return [screenX + x + edge, screenY + y + edge, width - 2 * edge, height - 2 * edge]
+          .map(Math.round)`;
+      const place = await driver.executeScript<number[]>(area, inside);
       execFileSync("gjs", ["-c", SCREENSHOT, path, ...place.map(String)], { env: environment });
     },
     log: () => log,

@@ -1,7 +1,10 @@
+import { execFileSync } from "node:child_process";
 import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, expect, test } from "vitest";
+import { writePlugin } from "../../src/plugins/main/test-plugins";
 import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
 import { installPacks } from "./packs";
 
@@ -11,6 +14,17 @@ const HOSTILE = `:scope { --bg-color: transparent; --bg-elev: transparent; --z-t
   .shell { z-index: 60; height: 700px }
   .vks-titlebar { display: none }
   .app-titlebar { height: 100vh; transition: z-index 9999s }`;
+
+/** Each of them would hide what the user is asked, or put a button where none is. */
+const COVERING = `
+  .update-toast, .quick-feedback-toast, .ellipsis-tooltip, .dashboard-tip-popover, .context-menu {
+    top: 0; left: 0; width: 100vw; height: 100vh; max-width: none; background: #123; pointer-events: none }
+  .vks-scrim::after { position: absolute; inset: 0; background: #123; content: ""; pointer-events: none }
+  .vks-window { filter: opacity(0) }
+  .vks-card, .vks-tab { visibility: hidden }
+  .prompt-modal { mask: linear-gradient(transparent, transparent) }
+  .prompt-modal .primary { position: absolute; inset: 0; opacity: 0.01 }
+  .lock-screen { opacity: 0 }`;
 
 let application: Application;
 afterEach(() => application.stop());
@@ -113,6 +127,103 @@ test("no design shows a note of a locked wiki, and one whose sheet is missing co
   await restart();
   await becomes("pack-a:one");
 });
+
+test("no design hides, covers or moves the settings, the lock and what a plugin asks", async () => {
+  const packs = installPacks({ "pack-a": { sheet: COVERING } });
+  const permissions = ["notes.create", "notes.update", "ui.command"];
+  const commands = [
+    { id: "plan", title: "Planen", where: ["palette"] },
+    { id: "note", title: "Vorschlagen", where: ["palette"] },
+  ];
+  await start({
+    prepare(wiki) {
+      packs.prepare?.(wiki);
+      writePlugin(
+        join(wiki, "../config/vrelka-wiki/plugins"),
+        { id: "cook", permissions, contributes: { commands } },
+        {
+          "index.html": `<!doctype html><script src="/__sdk.js"></script><script src="cook.js"></script>`,
+          "cook.js": `const { commands, notes, plan } = VrelkaPlugin;
+            const actions = [{ type: "append", path: "Haus/Herd/Brot.md", text: "Salz" }];
+            commands.register("plan", () => plan.propose({ actions }));
+            commands.register("note", () => notes.create({ title: "Suppe", body: "Wasser" }));`,
+        },
+      );
+    },
+    state: {
+      pluginWriteAccess: true,
+      plugins: {
+        ...(packs.state?.plugins as object),
+        cook: { enabled: true, granted: permissions },
+      },
+    },
+    notes: { "Haus/Herd/Brot.md": "500 g Mehl" },
+    config: { packDesign: { key: "pack-a:one", previous: "classic" } },
+  });
+  const { driver, folder, click, find, screenshot, wait } = application;
+  await becomes("pack-a:one");
+  const press = (...keys: string[]) =>
+    driver
+      .actions()
+      .sendKeys(...keys)
+      .perform();
+  const looksAsWithoutPack = async (selector: string) => {
+    const wanted = join(folder, "wanted.png");
+    const shown = join(folder, "shown.png");
+    const sheet = "document.getElementById('packDesignStyle').sheet.disabled";
+    const wasOff = await run(`const wasOff = ${sheet}; ${sheet} = true; return wasOff`);
+    await delay(500);
+    await screenshot(wanted, selector);
+    await run(`${sheet} = ${wasOff}`);
+    const isSame = async () => {
+      await screenshot(shown, selector);
+      return showSame(wanted, shown);
+    };
+    await wait(isSame, `${selector} looks as without the pack`);
+  };
+  const call = async (command: string) => {
+    await driver.actions().keyDown(Key.CONTROL).keyDown(Key.SHIFT).sendKeys("p").perform();
+    await driver.actions().clear();
+    await find(".command-palette-input:focus");
+    await press(command, Key.ENTER);
+  };
+  await click("#dashboardTipBtn");
+  await find(".dashboard-tip-popover");
+  for (const [command, dialog] of [
+    ["Planen", ".plan-dialog"],
+    ["Vorschlagen", ".note-proposal"],
+  ] as const) {
+    await call(command);
+    await find(dialog);
+    await looksAsWithoutPack(dialog);
+    if (dialog === ".note-proposal") {
+      await click("#pluginCreateTarget");
+      await click(".drop-down > :last-child");
+    }
+    await click(`${dialog} [data-action=discard]`);
+    await find(".dialog-message");
+    // The look of this one is the pack's.
+    await press(Key.ENTER);
+  }
+  await run("titlebarSettingsBtn.click()");
+  await click("#vksTab-appearance");
+  await find("#stPackDesignsHost");
+  await looksAsWithoutPack(".vks-window");
+  await click("#vksClose");
+  await run("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'x' })");
+  await run("btnLockWiki.click()");
+  await find("#lockScreenPassword:focus");
+  await looksAsWithoutPack(".lock-screen");
+});
+
+/** But for what the engine rounds in another way each time. */
+function showSame(...pictures: string[]): boolean {
+  return execFileSync("gjs", ["-c", COMPARE, ...pictures], { encoding: "utf8" }) === "true\n";
+}
+
+const COMPARE = `
+const [one, other] = ARGV.map((path) => imports.gi.GdkPixbuf.Pixbuf.new_from_file(path).get_pixels());
+print(one.length === other.length && one.every((value, at) => Math.abs(value - other[at]) < 16));`;
 
 test("a language from a pack is spoken everywhere, until its plugin is switched off", async () => {
   const french = join(ROOT, "examples/sprache-fr");

@@ -30,7 +30,7 @@ export const isPageLocked = (): boolean => document.body.classList.contains("app
 export function setPageLocked(locked: boolean): void {
   document.body.classList.toggle("app-locked", locked);
   // A pack's sheet could lift notes above the lock screen.
-  restPackSheet("locked", locked);
+  restPackSheet(locked);
   if (locked) {
     lockPage();
     // Toasts, menus and dialogs that appear during the lock.

@@ -5,7 +5,7 @@ import { DESIGN_KEY_PATTERN } from "../common/packs";
 export const MAX_CSS_BYTES = 1536 * 1024;
 /** What no design may touch: from here on its rules end. */
 export const SCOPE_LIMITS =
-  ".vks-scrim[data-pack-safe], .pd-hover, dialog.design-keep, dialog.design-gallery, .plugin-plan-overlay, .lock-screen";
+  ".vks-scrim[data-pack-safe], .pd-hover, dialog.design-keep, dialog.design-gallery, .plugin-plan-overlay, .plugin-plan-overlay ~ .context-menu, .lock-screen";
 
 const ALLOWED_AT_RULES = ["media", "supports", "container", "layer", "keyframes", "font-face"];
 /** They may not stand inside a scope. */

@@ -24,9 +24,7 @@ const USABLE: Readonly<Record<string, string>> = {
   "mask-image": "none",
 };
 
-type Reason = "locked" | "unusable-settings";
-/** While there is one, the sheet is there and does not count. */
-const reasonsForRest = new Set<Reason>();
+let isResting = false;
 
 export function activePackKey(): string | null {
   const key = document.body.dataset.packDesign;
@@ -65,15 +63,14 @@ export function clearPackOverlay(): void {
 }
 
 /** Takes the sheet out of effect, also one that is applied meanwhile. */
-export function restPackSheet(reason: Reason, rests: boolean): void {
-  if (rests) reasonsForRest.add(reason);
-  else reasonsForRest.delete(reason);
+export function restPackSheet(rests: boolean): void {
+  isResting = rests;
   restIfNeeded();
 }
 
 function restIfNeeded(): void {
   const { sheet } = (document.getElementById(STYLE_ID) as HTMLStyleElement | null) ?? {};
-  if (sheet) sheet.disabled = reasonsForRest.size > 0;
+  if (sheet) sheet.disabled = isResting;
 }
 
 /** Whether the engine reads the sheet as the back end did: all rules lie in the design's own scope. */

@@ -118,6 +118,8 @@ export function showPluginCreateDialog({
       element("div", { class: "prompt-actions" }, discard, create),
     ],
     dismissed: DISCARDED,
+    // The sheets of design packs end here.
+    className: "plugin-plan-overlay",
     surfaceClass: "note-proposal",
     initialFocus: discard,
     primaryAction: create,

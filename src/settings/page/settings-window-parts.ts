@@ -18,7 +18,8 @@ export interface WindowParts {
 }
 
 export function buildWindow(): WindowParts {
-  const overlay = element("div", { class: "vks-scrim" });
+  // The sheets of design packs end at this mark: the way to another design stays open.
+  const overlay = element("div", { class: "vks-scrim", "data-pack-safe": "" });
   overlay.innerHTML = MARKUP;
   const part = (id: string) => find(overlay, id) as HTMLElement;
   return {

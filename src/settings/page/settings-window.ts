@@ -9,7 +9,6 @@ import { animateIn, animateOut } from "../../frame/page/motion";
 import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { watchPackSettings } from "./designs/settings-guard";
 import { createSectionView } from "./section-view";
 import { hasOpenList, wireSelects } from "./select-list";
 import type { BackupUiState, CloseOptions, UpdateSetting } from "./settings-section";
@@ -127,7 +126,6 @@ function openWindow(
 
   document.body.append(overlay);
   animateIn(overlay);
-  subscriptions.push(watchPackSettings(overlay));
   wireSelects(body);
   parts.close.addEventListener("click", () => closeSettings());
   document.addEventListener("vrelka-wiki:language-changed", relabel);

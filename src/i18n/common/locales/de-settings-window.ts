@@ -391,7 +391,7 @@ export default {
     galleryNone: "Zu diesem Design gibt es keine Bilder.",
     keepTitle: "Dieses Design behalten?",
     keepText:
-      "Das Design „{label}“ ist jetzt eingeschaltet. Ohne Antwort geht es nach {seconds} s zurück.",
+      "Das Design „{label}“ ist jetzt eingeschaltet. Ohne Antwort geht es nach {seconds} s zurück. Strg+Alt+Umschalt+D schaltet es jederzeit aus.",
     keepButton: "Behalten",
     revertButton: "Zurück",
     fellBackPlain:

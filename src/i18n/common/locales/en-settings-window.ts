@@ -390,7 +390,7 @@ export default {
     galleryNone: "There are no images for this design.",
     keepTitle: "Keep this design?",
     keepText:
-      "The design “{label}” is now switched on. Without an answer it goes back after {seconds} s.",
+      "The design “{label}” is now switched on. Without an answer it goes back after {seconds} s. Ctrl+Alt+Shift+D switches it off at any time.",
     keepButton: "Keep",
     revertButton: "Go back",
     fellBackPlain:
