@@ -43,6 +43,15 @@ test("a clip becomes an entry, keeps its text, and is gone after it was deleted"
   expect(files("incoming")).toEqual(["incoming/.vrelka-wiki-incoming"]);
 });
 
+test("a list holds the beginning of long texts, and the entry all of it", () => {
+  const { path } = createTestWiki();
+  const content = `\n  Rosen ${"x".repeat(100_000)}`;
+  const { id } = receiveWebClip(path, { ...PAGE, content });
+  const [listed] = loadIncoming(path);
+  expect(listed?.content).toMatch(/^Rosen x{990,994}$/);
+  expect(getIncoming(path, id).content).toBe(content);
+});
+
 test("an image stays in the folder of its entry, whatever its name says", () => {
   const { path, files } = createTestWiki();
   const entry = receiveWebClip(path, IMAGE);

@@ -56,7 +56,13 @@ export function ensureIncomingStorage(projectPath: string): string {
 /** What the last listing has read: an entry that did not change need not travel to the page again. */
 let listed = new Map<string, { state: FileState; entry: IncomingEntry }>();
 
-/** Newest first. A file that can't be read never hides the others. Callers must not change entries. */
+/** More than a list shows of any text. A hundred megabytes of clips would take the page a quarter of a minute. */
+const LISTED_TEXT_LENGTH = 1000;
+
+/**
+ * Newest first, with only the beginning of long texts. A file that can't be read never hides the others.
+ * Callers must not change entries.
+ */
 export function loadIncoming(projectPath: string): IncomingEntry[] {
   const folder = ensureIncomingStorage(projectPath);
   const read: typeof listed = new Map();
@@ -164,13 +170,18 @@ function requireEntryId(id: unknown): string {
 
 function readForList(path: string): { state: FileState; entry: IncomingEntry } {
   const { state, content } = readWithState(path, (file) => readFileSync(file, "utf8"));
-  return { state, entry: parseEntry(content) };
+  const shorten = (_key: string, value: unknown) =>
+    typeof value === "string" ? value.trimStart().slice(0, LISTED_TEXT_LENGTH) : value;
+  return { state, entry: parseEntry(content, shorten) };
 }
 
 const readEntryFile = (path: string): IncomingEntry => parseEntry(readFileSync(path, "utf8"));
 
-function parseEntry(text: string): IncomingEntry {
-  const entry: unknown = JSON.parse(text);
+function parseEntry(
+  text: string,
+  change?: (key: string, value: unknown) => unknown,
+): IncomingEntry {
+  const entry: unknown = JSON.parse(text, change);
   if (!isRecord(entry)) throw new Error(tMain("err.inbox.invalidFile"));
   return entry;
 }

@@ -2,7 +2,8 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
 import { formatRelativeTime } from "../../frame/page/format";
-import { fillGrowingList } from "../../frame/page/long-list";
+import { fillGrowingList, fillLongList } from "../../frame/page/long-list";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { openSettingsWindow } from "../../frame/page/settings-opener";
@@ -21,7 +22,7 @@ import {
 } from "./incoming-data";
 import { incomingEditorContent } from "./incoming-drafts";
 import { imageAddress } from "./incoming-image";
-import { isInboxShown, loadInbox, showInboxPage, startInboxDrawing } from "./incoming-list";
+import { isInboxShown, loadInbox, startInboxDrawing } from "./incoming-list";
 import { createIncomingSelection } from "./incoming-selection";
 
 /** What a card and the preview say of an entry. */
@@ -62,52 +63,66 @@ export async function renderIncomingDesign4(): Promise<void> {
       );
     });
     if (!isCurrent()) return;
-    showInboxPage(entries.length > 0 ? buildInbox(entries) : buildEmptyInbox());
+    if (entries.length === 0) replaceContent(buildEmptyInbox());
+    else await showInbox(entries, isCurrent);
   } catch (error) {
     console.error("Eingang Fehler:", error);
   }
 }
 
-function buildInbox(entries: readonly unknown[]): HTMLElement {
+async function showInbox(entries: readonly unknown[], isCurrent: () => boolean): Promise<void> {
   const finds = buildIncomingViewModel(entries).entries.map(({ entry, id, title }) =>
     describe(entry, id, title),
   );
-  const selection = createIncomingSelection(BULK, async () => {
+  const before = document.getElementById("d4IncomingPreview")?.dataset.entry;
+  let active = finds.find(({ id }) => id && id === before) ?? finds[0];
+  const pane = createPreviewPane();
+  if (active) pane.show(await readWhole(active));
+  if (!isCurrent()) return;
+
+  const selection = createIncomingSelection(BULK, finds, async () => {
     if (isInboxShown()) await renderIncomingDesign4();
   });
-  const pane = createPreviewPane();
   const list = element("div", {
     id: "d4IncomingGrid",
     class: "d4-incoming-list",
     role: "list",
     "aria-label": t("incomingView.sectionTitle"),
   });
-  const cards = finds.map((find) => {
-    const { card, checkbox } = buildCard(find, () => show(find));
-    selection.addRow(card, checkbox, find.id);
-    return card;
-  });
-  const show = (find: Find) => {
-    for (const [place, card] of cards.entries()) {
-      const isActive = finds[place] === find;
-      card.classList.toggle("is-active", isActive);
-      card.setAttribute("aria-current", String(isActive));
-    }
-    pane.show(find);
+  /** Of a long list only the cards near the view are built. */
+  const cards = new Map<Find, HTMLElement>();
+  const mark = (find: Find, card: HTMLElement) => {
+    card.classList.toggle("is-active", find === active);
+    card.setAttribute("aria-current", String(find === active));
   };
-  list.append(...cards);
-  selection.update();
-  const before = els.contentScroll.querySelector<HTMLElement>(".d4-incoming-card.is-active");
-  const chosen = finds.find(({ id }) => id && id === before?.dataset.incomingId) ?? finds[0];
-  if (chosen) show(chosen);
-
+  const choose = async (find: Find) => {
+    active = find;
+    for (const [listed, card] of cards) mark(listed, card);
+    const whole = await readWhole(find);
+    if (active === find) pane.show(whole);
+  };
+  const buildListed = (find: Find) => {
+    const { card, checkbox } = buildCard(find, () => void choose(find));
+    selection.addRow(card, checkbox, find.id);
+    cards.set(find, card);
+    mark(find, card);
+    return card;
+  };
   const count = finds.length;
   const meta =
     count === 1
       ? t("incomingView.itemCountSingular", { count })
       : t("incomingView.itemCountPlural", { count });
   const split = element("div", { class: "d4-incoming-split" }, list, pane.element);
-  return buildPage(meta, selection.element, split);
+  replaceContent(buildPage(meta, selection.element, split), () => {
+    fillLongList(list, finds, buildListed, els.contentScroll);
+  });
+}
+
+/** The list holds only the beginning of long texts. */
+async function readWhole({ entry, id, title }: Find): Promise<Find> {
+  const whole = id ? await vrelkaAPI.incoming.get(id).catch(() => entry) : entry;
+  return describe(whole, id, title);
 }
 
 function buildCard(
@@ -118,6 +133,7 @@ function buildCard(
     type: "checkbox",
     class: "row-select-checkbox",
     "aria-label": t("incomingView.selectAria", { title }),
+    "data-select": id ?? "",
   });
   const select = element("label", { class: "d4-incoming-select" }, checkbox);
   // Ticking an entry doesn't choose it for the preview.
@@ -216,6 +232,7 @@ function createPreviewPane(): PreviewPane {
     element: pane,
     show(find) {
       shown = find;
+      pane.dataset.entry = find.id ?? "";
       const image = element("div", { class: "d4-incoming-image" });
       const text = element("div", { class: "d4-incoming-text" });
       // By its id a clip that arrives leaves the reader at the same place.

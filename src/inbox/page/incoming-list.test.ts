@@ -6,17 +6,18 @@ import { renderIncomingDesign4 } from "./incoming-design4";
 import { renderIncoming } from "./incoming-list";
 
 const { incoming } = vi.hoisted(() => {
-  const incoming = { delete: vi.fn(), getImagePreview: vi.fn() };
+  const incoming = { delete: vi.fn(), get: vi.fn(), getImagePreview: vi.fn() };
   const webClipper = { detectBrowsers: () => Promise.reject(new Error("none")) };
   Object.assign(window, { vrelkaAPI: { incoming, webClipper } });
   location.hash = "#incoming";
   return { incoming };
 });
 
-let entries: object[] = [];
+let entries: { id?: string; title: string; [field: string]: unknown }[] = [];
 
 beforeEach(() => {
   vi.resetAllMocks();
+  incoming.get.mockImplementation(async (id: string) => entries.find((entry) => entry.id === id));
   loadMainWindowPage();
   connectFeatures({ navigation: { loadIncomingWithSidebarCount: async () => entries } });
 });
@@ -57,6 +58,7 @@ test("an entry that arrives leaves ticks, preview and place as they are", async 
   ];
   await renderIncomingDesign4();
   find('[data-incoming-id="b"]').click();
+  await vi.waitFor(() => expect(texts("#d4IncomingPreview h2")).toEqual(["B"]));
   for (const id of ["a", "c"]) find(`[data-incoming-id="${id}"] input`).click();
   find("#contentScroll").scrollTop = 40;
   find(".d4-incoming-preview-body").scrollTop = 900;

@@ -5,10 +5,11 @@ import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { formatAbsoluteDate } from "../../frame/page/format";
+import { fillLongList } from "../../frame/page/long-list";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
-import { scrolledLists } from "../../frame/page/routes/left-places";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { currentSlug, incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
@@ -124,24 +125,24 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
     if (!isCurrent()) return;
     console.error("[Vrelka Wiki] Eingang konnte nicht geladen werden", error);
     const failure = emptyState(t("incomingView.loadErrorTitle"), t("incomingView.loadErrorBody"));
-    showInboxPage(buildPage(header(sectionTitle), failure));
+    replaceContent(buildPage(header(sectionTitle), failure));
     return;
   }
   if (!isCurrent()) return;
 
   const model = buildIncomingViewModel(entries);
-  const selection = createIncomingSelection(look.bulk, async (failures) => {
+  const selection = createIncomingSelection(look.bulk, model.entries, async (failures) => {
     if (isInboxShown()) await drawIncomingList(look);
     if (failures > 0) await tellOfFailures(failures);
   });
   const list = element("div", look.list);
-  for (const row of model.entries) {
+  const buildRow = (row: IncomingRow) => {
     const date = formatAbsoluteDate(row.createdAt) || t("incomingView.timeNotAvailable");
     const made = look.buildRow(row, date);
     const checkbox = made.querySelector("input");
     if (checkbox) selection.addRow(made, checkbox, row.id);
-    list.append(made);
-  }
+    return made;
+  };
   if (model.totalCount === 0) {
     const nothing = emptyState(t("incomingView.emptyTitle"), t("incomingView.emptyBody"));
     const icon = element("span", { class: "empty-state-icon", "aria-hidden": "true" });
@@ -149,9 +150,10 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
     nothing.prepend(icon);
     list.append(nothing);
   }
-  selection.update();
   const count = `${sectionTitle} · ${model.totalCount}`;
-  showInboxPage(buildPage(header(count, selection.element), list));
+  replaceContent(buildPage(header(count, selection.element), list), () => {
+    fillLongList(list, model.entries, buildRow, els.contentScroll);
+  });
 }
 
 /** Checkbox and button are two targets; the row itself does nothing. */
@@ -164,6 +166,7 @@ function buildIncomingRow(
     type: "checkbox",
     class: `row-select-checkbox ${look.checkbox}`,
     "aria-label": t("incomingView.selectAria", { title }),
+    "data-select": id ?? "",
   });
   const tooltip = (text: string) => (look.hasTooltips ? { title: text } : {});
   const icon = element("img", { class: "lib-icon", src: incomingListIconSrc(entry), alt: "" });
@@ -172,6 +175,7 @@ function buildIncomingRow(
     {
       type: "button",
       class: look.open,
+      "data-incoming-id": id ?? "",
     },
     element("span", { class: look.icon, "aria-hidden": "true" }, icon),
     element("span", { class: look.title, ...tooltip(title) }, title),
@@ -182,7 +186,7 @@ function buildIncomingRow(
   open.addEventListener("click", () => void navigateTo(incomingRoute(id ?? "")));
   return element(
     "div",
-    { class: look.row, "data-incoming-id": id ?? "" },
+    { class: look.row },
     element("label", { class: look.select }, checkbox),
     open,
   );
@@ -246,32 +250,6 @@ export async function loadInbox(buildWaiting: () => HTMLElement): Promise<unknow
   if (entriesAhead) return entriesAhead;
   const waiting = buildWaiting();
   const isShown = els.contentScroll.firstElementChild?.className === waiting.className;
-  if (!isShown) els.contentScroll.replaceChildren(waiting);
+  if (!isShown) replaceContent(waiting);
   return features.navigation.loadIncomingWithSidebarCount();
-}
-
-/**
- * The focus stays on the same control, or on the same control of the same entry, and everything stays
- * where it was scrolled to.
- */
-export function showInboxPage(page: HTMLElement): void {
-  const focused = document.activeElement;
-  const entry = focused?.closest<HTMLElement>("[data-incoming-id]");
-  const selector = focused?.id
-    ? `#${CSS.escape(focused.id)}`
-    : entry && `[data-incoming-id="${CSS.escape(entry.dataset.incomingId ?? "")}"]`;
-  const wasInside = els.contentScroll.contains(focused);
-  const isSamePage = els.contentScroll.firstElementChild?.className === page.className;
-  const places = isSamePage ? scrolledLists() : [];
-  els.contentScroll.replaceChildren(page);
-  for (const [id, offset] of places) {
-    const list = document.getElementById(id);
-    if (list) list.scrollTop = offset;
-  }
-  if (!wasInside || !selector || !focused) return;
-  const same = page.querySelector<HTMLElement>(selector);
-  const control = same?.matches(focused.localName)
-    ? same
-    : same?.querySelector<HTMLElement>(focused.localName);
-  control?.focus({ preventScroll: true });
 }

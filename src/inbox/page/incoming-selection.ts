@@ -19,24 +19,31 @@ export interface BulkLook {
 export interface IncomingSelection {
   /** The status and the buttons, in a group. */
   element: HTMLElement;
-  /** An entry without an id can be seen, but not selected for good. */
+  /** Of a long list only the rows near the view are built. */
   addRow(row: HTMLElement, checkbox: HTMLInputElement, id: string | null): void;
-  update(): void;
 }
 
 interface Row {
   row: HTMLElement;
   checkbox: HTMLInputElement;
-  id: string | null;
 }
 
-/** `onDeleted` learns how many entries are still there although they were to go. */
+let shown: { bar: HTMLElement; selected: ReadonlySet<string> } | null = null;
+
+/**
+ * An entry without an id can be seen, but not selected. `onDeleted` learns how many entries are still
+ * there although they were to go.
+ */
 export function createIncomingSelection(
   look: BulkLook,
+  entries: readonly { id: string | null }[],
   onDeleted: (failures: number) => Promise<void>,
 ): IncomingSelection {
-  const rows: Row[] = [];
-  const selected = tickedEntries();
+  const ids = entries.flatMap(({ id }) => id || []);
+  // A new list begins with the ticks of the one before it, as far as their entries still exist.
+  const before = shown?.bar.isConnected ? shown.selected : new Set<string>();
+  const selected = new Set(ids.filter((id) => before.has(id)));
+  const rows = new Map<string, Row>();
   let deleting = false;
 
   const button = (id: string, danger = false) =>
@@ -48,28 +55,24 @@ export function createIncomingSelection(
   selectAll.textContent = t("incomingView.selectAll");
   clear.textContent = t("incomingView.clearSelection");
 
-  const selectableIds = () => rows.flatMap(({ id }) => id || []);
+  const showRow = (id: string, { row, checkbox }: Row) => {
+    checkbox.disabled = deleting;
+    checkbox.checked = selected.has(id);
+    row.classList.toggle("is-selected", checkbox.checked);
+  };
   const update = () => {
-    const ids = selectableIds();
-    // A new list begins with the ticks of the one before it, as far as their entries still exist.
-    for (const id of selected) if (!ids.includes(id)) selected.delete(id);
     const count = selected.size;
-    const selectable = ids.length;
     status.textContent = t("incomingView.selectedCount", { count });
-    selectAll.disabled = deleting || count >= selectable;
+    selectAll.disabled = deleting || count >= ids.length;
     clear.disabled = deleting || count === 0;
     remove.disabled = deleting || count === 0;
     remove.textContent =
       count > 0 ? t("incomingView.deleteBtnCount", { count }) : t("incomingView.deleteBtn");
-    for (const { row, checkbox, id } of rows) {
-      checkbox.disabled = deleting;
-      checkbox.checked = id !== null && selected.has(id);
-      row.classList.toggle("is-selected", checkbox.checked);
-    }
+    for (const [id, row] of rows) showRow(id, row);
   };
 
   selectAll.addEventListener("click", () => {
-    for (const id of selectableIds()) selected.add(id);
+    for (const id of ids) selected.add(id);
     update();
   });
   clear.addEventListener("click", () => {
@@ -77,11 +80,12 @@ export function createIncomingSelection(
     update();
   });
   remove.addEventListener("click", async () => {
-    const ids = selectableIds().filter((id) => selected.has(id));
-    if (deleting || ids.length === 0 || !(await confirmDeleting(ids.length)) || deleting) return;
+    const chosen = ids.filter((id) => selected.has(id));
+    const { length } = chosen;
+    if (deleting || length === 0 || !(await confirmDeleting(length)) || deleting) return;
     deleting = true;
     update();
-    const failures = await deleteEntries(ids);
+    const failures = await deleteEntries(chosen);
     selected.clear();
     update();
     await onDeleted(failures);
@@ -93,25 +97,24 @@ export function createIncomingSelection(
   });
   const name = t("incomingView.sectionTitle");
   const attributes = { class: look.group, role: "group", "aria-label": name };
-  const bar = element("div", { ...attributes, hidden: true }, status, selectAll, clear, remove);
+  const bar = element("div", attributes, status, selectAll, clear, remove);
+  bar.hidden = entries.length === 0;
+  shown = { bar, selected };
+  update();
   return {
     element: bar,
     addRow(row, checkbox, id) {
-      rows.push({ row, checkbox, id });
-      bar.hidden = false;
+      checkbox.disabled = !id;
+      if (!id) return;
+      rows.set(id, { row, checkbox });
+      showRow(id, { row, checkbox });
       checkbox.addEventListener("change", () => {
-        if (id && checkbox.checked) selected.add(id);
-        else if (id) selected.delete(id);
+        if (checkbox.checked) selected.add(id);
+        else selected.delete(id);
         update();
       });
     },
-    update,
   };
-}
-
-function tickedEntries(): Set<string> {
-  const rows = els.contentScroll.querySelectorAll<HTMLElement>("[data-incoming-id].is-selected");
-  return new Set([...rows].map((row) => row.dataset.incomingId ?? ""));
 }
 
 function confirmDeleting(count: number): Promise<boolean> {

@@ -9,6 +9,7 @@ import { fillLongList } from "../../frame/page/long-list";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent, whileDisabled } from "../../frame/page/routes/replace-content";
 import { els, state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
@@ -19,7 +20,6 @@ import { excerptOf, isExcerptKnown, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
 import { addSelectionCheckbox, buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
 import { design4EmptyPanel, design4Hero, emptyState, withDesign4Icon } from "./page-parts";
-import { replaceContent, whileDisabled } from "./replace-content";
 
 interface ArchiveEntry extends NoteEntry {
   /** Null for a note that was archived by hand. */

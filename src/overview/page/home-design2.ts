@@ -8,6 +8,7 @@ import { renderIconHtml } from "../../frame/page/icons";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { incomingRoute, tagRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
@@ -26,7 +27,6 @@ import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildDashboardRowDesign2, noteIcon, openNote } from "./note-rows";
 import { emptyWiki } from "./page-parts";
-import { replaceContent } from "./replace-content";
 import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 const SHOWN_ENTRIES = 3;

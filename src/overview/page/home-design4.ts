@@ -10,6 +10,7 @@ import { renderIconHtml } from "../../frame/page/icons";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
@@ -25,7 +26,6 @@ import { bindDashboardTipButton } from "./dashboard-tips";
 import { figureGrid, showLateFigures } from "./home-design4-figures";
 import { addSelectionCheckbox, leadToNote, openNote } from "./note-rows";
 import { messageHtml } from "./page-parts";
-import { replaceContent } from "./replace-content";
 import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 interface ListPanel<Item> {

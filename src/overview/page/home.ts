@@ -6,6 +6,7 @@ import { renderIconHtml } from "../../frame/page/icons";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";
@@ -22,7 +23,6 @@ import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./d
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildDashboardRow } from "./note-rows";
 import { emptyWiki, messageHtml } from "./page-parts";
-import { replaceContent } from "./replace-content";
 import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 interface Figure {

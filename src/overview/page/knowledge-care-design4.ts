@@ -2,6 +2,7 @@
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { fillLongList } from "../../frame/page/long-list";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { els, state } from "../../frame/page/state";
 import { countLabel, pluralWord, t } from "../../i18n/page/i18n";
 import type { D4_ICONS } from "../common/dashboard-icons";
@@ -14,7 +15,6 @@ import type {
 import { calculateKnowledgeHealthScore, drawKnowledgeCare } from "./knowledge-care";
 import { openNote } from "./note-rows";
 import { design4Hero, design4Icon, withDesign4Icon } from "./page-parts";
-import { replaceContent } from "./replace-content";
 
 type Icon = keyof typeof D4_ICONS;
 

@@ -2,6 +2,7 @@
 // this way.
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { fillLongList } from "../../frame/page/long-list";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { els } from "../../frame/page/state";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import { CLASSIC_DASH_ICONS, D4_ICONS } from "../common/dashboard-icons";
@@ -12,7 +13,6 @@ import type {
 } from "../common/knowledge-care-data";
 import { brokenTargetText, drawKnowledgeCare } from "./knowledge-care";
 import { openNote } from "./note-rows";
-import { replaceContent } from "./replace-content";
 
 /** Markup. */
 const KC_ICON_LINK_SVG = D4_ICONS.link;

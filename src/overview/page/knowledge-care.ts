@@ -7,11 +7,11 @@ import { flattenNotes, textsRevision } from "../../frame/page/filesystem";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { activeNotes } from "../common/dashboard-view-model";
 import { findNotesWithoutTags, type KnowledgeCareViewModel } from "../common/knowledge-care-data";
-import { replaceContent } from "./replace-content";
 
 interface CareLook {
   /** The class by which the page is known. */

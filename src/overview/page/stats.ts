@@ -10,13 +10,13 @@ import { appDateLocale } from "../../frame/page/format";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { activeNotes } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel, type TagCount } from "../common/tags-data";
 import { prepareDashboard } from "./dashboard-data";
-import { replaceContent } from "./replace-content";
 
 /** Classes, and how a part of the page begins. */
 interface StatsLook {

@@ -8,6 +8,7 @@ import { FIRST_PORTION, fillGrowingList, fillLongList } from "../../frame/page/l
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { replaceContent } from "../../frame/page/routes/replace-content";
 import { tagRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els, state } from "../../frame/page/state";
@@ -27,7 +28,6 @@ import { excerptOf, showExcerptsLater } from "./dashboard-data";
 import { noteTagLabel } from "./dashboard-texts";
 import { buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
 import { elementsOf, emptyState, messageHtml, noMatchLine } from "./page-parts";
-import { replaceContent } from "./replace-content";
 import { type TagActionsLook, tagActions } from "./tag-actions";
 
 interface TagCloudLook {

@@ -6,11 +6,11 @@ import { showFailure } from "../../frame/page/entry-mutation";
 import { deleteFromTrash } from "../../frame/page/filesystem";
 import { formatDateTime } from "../../frame/page/format";
 import { FIRST_PORTION, fillLongList } from "../../frame/page/long-list";
+import { whileDisabled } from "../../frame/page/routes/replace-content";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
 import { messageHtml, noMatchLine } from "./page-parts";
-import { whileDisabled } from "./replace-content";
 
 /** Classes and markup in which the designs differ. */
 interface ToolbarLook {

@@ -15,6 +15,7 @@ import { refreshAll, updateTrashBadge } from "../../frame/page/refresh";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender, render } from "../../frame/page/routes/render";
+import { replaceContent, whileDisabled } from "../../frame/page/routes/replace-content";
 import { currentSlug } from "../../frame/page/routes/route";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { TrashListItem } from "../../wiki/common/trash-records";
@@ -28,7 +29,6 @@ import {
   messageHtml,
   withDesign4Icon,
 } from "./page-parts";
-import { replaceContent, whileDisabled } from "./replace-content";
 import {
   fillTrashList,
   trashFilterHtml,

@@ -2,13 +2,13 @@
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
 // that entry has left the list, the one that took its place gets the focus. Lists stay where they were
 // scrolled to, and filters keep what was typed into them.
-import { focusContentIfLost, focusedElement } from "../../frame/page/focus";
-import { leftPlace, scrolledLists } from "../../frame/page/routes/left-places";
-import { renderedHash } from "../../frame/page/routes/route";
-import { els } from "../../frame/page/state";
+import { focusContentIfLost, focusedElement } from "../focus";
+import { els } from "../state";
+import { leftPlace, scrolledLists } from "./left-places";
+import { renderedHash } from "./route";
 
 /** What names the entry that a row or one of its controls belongs to. */
-const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag"];
+const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag", "data-incoming-id"];
 
 type FindPlace = () => HTMLElement | null | undefined;
 
