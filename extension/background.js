@@ -4,34 +4,63 @@ import { findImage, readImage } from "./images.js";
 const HOST = "de.vrelka_wiki.web_clipper";
 const text = chrome.i18n.getMessage;
 
-chrome.runtime.onInstalled.addListener(() => {
-  chrome.contextMenus.create({ id: "image", title: text("clip"), contexts: ["image"] });
+/** Tabs with a clip on its way. A long one takes seconds: pressed again, it would come twice. */
+const busyTabs = new Set();
+
+chrome.runtime.onInstalled.addListener(async () => {
+  // An update finds the entry of the version before.
+  await chrome.contextMenus.removeAll();
+  const contexts = ["selection", "image"];
+  chrome.contextMenus.create({ id: "clip", title: text("clip"), contexts });
 });
-chrome.contextMenus.onClicked.addListener(({ srcUrl }, tab) => clip(tab, "images", srcUrl));
+chrome.contextMenus.onClicked.addListener(({ srcUrl, selectionText }, tab) =>
+  clip(tab, srcUrl ? "images" : "selection", srcUrl ?? selectionText),
+);
 chrome.action.onClicked.addListener((tab) => clip(tab));
 
-async function clip(tab, givenMode, imageAddress = "") {
+/** `given` is what the menu tells of the place: the image's address or the marked text. */
+async function clip(tab, givenMode, given = "") {
+  if (busyTabs.has(tab.id)) return;
+  busyTabs.add(tab.id);
   try {
     // The application knows what a clip is to contain, and says at once when it takes none.
     const captureMode = givenMode ?? (await ask({ type: "capture-mode" })).captureMode;
-    const isImage = captureMode === "images";
-    const content = isImage
-      ? await imageOf(tab, imageAddress)
-      : await runIn(tab, readPage, captureMode);
-    await ask({ type: isImage ? "image" : "webpage", captureMode, ...content });
-    await tell(tab, text("clipped"), true);
-  } catch (error) {
-    await tell(tab, error.message, false);
+    const { isPart = false, ...content } =
+      captureMode === "images" ? await imageOf(tab, given) : await textOf(tab, captureMode, given);
+    await ask({ captureMode, ...content });
+    // The clip has arrived, also when the user has left the page.
+    await tell(tab, text(isPart ? "clippedPart" : "clipped"), true).catch(() => {});
+  } catch ({ message }) {
+    await tell(tab, message, false).catch(() => openNotice(message));
+  } finally {
+    busyTabs.delete(tab.id);
   }
 }
 
 async function imageOf(tab, address) {
-  const image = await runIn(tab, findImage, address);
-  const imageData = image && (await readImage(tab, image));
-  if (!imageData) throw new Error(text("noImage"));
+  const [image] = await runIn({ tabId: tab.id }, findImage, address);
+  const picture = image && (await readImage(tab, image));
+  if (!picture) throw new Error(text("noImage"));
   const { title, url } = tab;
   const createdAt = new Date().toISOString();
-  return { pageTitle: title || url, url, imageUrl: image.address, imageData, createdAt };
+  return {
+    type: "image",
+    pageTitle: title || url,
+    url,
+    imageUrl: image.address,
+    createdAt,
+    ...picture,
+  };
+}
+
+/** Text may be marked in any frame of the page. Those of other websites are closed to the extension. */
+async function textOf(tab, captureMode, marked) {
+  const target = { tabId: tab.id, allFrames: captureMode === "selection" };
+  const frames = await runIn(target, readPage, captureMode);
+  const content = frames.find((frame) => frame.content.trim())?.content ?? marked;
+  if (!content && frames.some(({ isElsewhere }) => isElsewhere)) throw new Error(text("noFrame"));
+  const [{ title, url }] = frames;
+  return { type: "webpage", title, url, content };
 }
 
 /** Raises what the application refuses. */
@@ -43,21 +72,26 @@ async function ask(message) {
   return reply;
 }
 
-async function runIn(tab, func, ...args) {
-  const target = { tabId: tab.id };
-  const [{ result }] = await chrome.scripting.executeScript({ target, func, args }).catch(() => {
+/** Answers what the function answers in each frame, the page itself first. */
+async function runIn(target, func, ...args) {
+  const answers = await chrome.scripting.executeScript({ target, func, args }).catch(() => {
     throw new Error(text("noAccess"));
   });
-  return result;
+  return answers.map(({ result }) => result);
 }
 
-/** On the button, and for a while on the page, where the user is looking. */
-async function tell(tab, message, isDone) {
-  const tabId = tab.id;
+/** On the button, and for a while on the page, where the user is looking. Raises an error on a closed one. */
+async function tell({ id: tabId }, message, isDone) {
+  const color = isDone ? "#2e7d32" : "#b3261e";
   await chrome.action.setBadgeText({ tabId, text: isDone ? "✓" : "!" });
-  await chrome.action.setBadgeBackgroundColor({ tabId, color: isDone ? "#2e7d32" : "#b3261e" });
+  await chrome.action.setBadgeBackgroundColor({ tabId, color });
   await chrome.action.setTitle({ tabId, title: message });
-  await runIn(tab, showNotice, message).catch(() => {});
+  await runIn({ tabId }, showNotice, message);
+}
+
+function openNotice(message) {
+  const url = `notice.html#${encodeURIComponent(message)}`;
+  return chrome.windows.create({ url, type: "popup", width: 440, height: 180 });
 }
 
 // These two run in the page and see nothing of this file.
@@ -69,16 +103,23 @@ function readPage(captureMode) {
     // biome-ignore lint/performance/useDomNodeTextContent: only what is to be seen, with its line breaks.
     page: () => document.body.innerText,
   };
-  return { title: document.title || href, url: href, content: contents[captureMode]?.() ?? "" };
+  const content = contents[captureMode]?.() ?? "";
+  return {
+    title: document.title || href,
+    url: href,
+    content,
+    isElsewhere: document.activeElement?.contentDocument === null,
+  };
 }
 
 function showNotice(message) {
-  const notice = document.createElement("div");
+  const notice = document.createElement("vrelka-wiki-notice");
   notice.setAttribute("role", "status");
   notice.textContent = message;
   notice.style.cssText = `all: initial; position: fixed; z-index: 2147483647; top: 16px; right: 16px;
     max-width: 360px; padding: 12px 16px; border-radius: 8px; background: #1f2328; color: #fff;
     font: 14px/1.4 system-ui, sans-serif; box-shadow: 0 4px 16px rgb(0 0 0 / 30%);`;
+  document.querySelector(notice.localName)?.remove();
   document.documentElement.append(notice);
   setTimeout(() => notice.remove(), 4000);
 }

@@ -1,10 +1,13 @@
 // Reads an image of the page as PNG, the form that the inbox takes.
 const MAX_BYTES = 6 * 1024 * 1024;
 
-/** `image` is what `findImage` has found; null when it can't be had. */
+/** `image` is what `findImage` has found; null when it can't be had. `isPart` is what was only in sight. */
 export async function readImage(tab, image) {
-  const picture = (await load(image.address)) ?? (await photograph(tab, image.area));
-  return picture && { mimeType: "image/png", base64: await encode(picture), fileName: image.name };
+  const whole = await load(image.address);
+  const picture = whole ?? (await photograph(tab, image.area));
+  if (!picture) return null;
+  const base64 = await encode(picture);
+  return { imageData: { mimeType: "image/png", base64, fileName: image.name }, isPart: !whole };
 }
 
 /** Runs in the page. Without an address it answers the largest image that is in sight. */
@@ -32,10 +35,25 @@ async function load(address) {
   }
 }
 
-async function photograph(tab, area) {
+async function photograph({ id: tabId, windowId }, area) {
   if (!area || area[2] < 1 || area[3] < 1) return null;
-  const sight = await chrome.tabs.captureVisibleTab(tab.windowId, { format: "png" });
+  const [{ result: isInSight }] = await chrome.scripting.executeScript({
+    target: { tabId },
+    func: clearSight,
+  });
+  if (!isInSight) return null;
+  const sight = await chrome.tabs.captureVisibleTab(windowId, { format: "png" });
   return createImageBitmap(await (await fetch(sight)).blob(), ...area);
+}
+
+/** Runs in the page. The screen shows a change two frames later; a hidden page has none. */
+async function clearSight() {
+  document.querySelector("vrelka-wiki-notice")?.remove();
+  await new Promise((resolve) => {
+    requestAnimationFrame(() => requestAnimationFrame(resolve));
+    setTimeout(resolve, 1000);
+  });
+  return document.visibilityState === "visible";
 }
 
 /** A photograph takes much more room than in its own form, so a large one becomes smaller. */

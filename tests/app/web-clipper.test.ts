@@ -7,17 +7,18 @@ import { join } from "node:path";
 import { Builder, By, type WebDriver } from "selenium-webdriver";
 import { Options, ServiceBuilder } from "selenium-webdriver/chrome";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import type { PreparedBrowser } from "../../src/inbox/common/records";
+import type { IncomingImagePreview, PreparedBrowser } from "../../src/inbox/common/records";
 import { type Application, ROOT, startApplication } from "./application";
 
 /** The image belongs to another website, which lets nobody else read it. */
 const page = (port: number) => `<!doctype html><meta charset="utf-8"><title>Rosen schneiden</title>
-<p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>
-<img alt="Rose" width="200" height="100" src="http://localhost:${port}/rose.svg">`;
+<img alt="Rose" style="width: 100%; height: 100px" src="http://localhost:${port}/rose.svg">
+<p id="marked">Im Frühjahr 🌹</p><p>Sonst nichts.</p>`;
 const ROSE = `<svg xmlns="http://www.w3.org/2000/svg"><rect width="999" height="999" fill="#c00"/></svg>`;
+const FRAME = '<title>Rosen schneiden</title><iframe src="/rosen"></iframe>';
 /** In lines: a browser takes minutes to lay out one word of some megabytes. */
 function longPage(length: number): string {
-  const lines = `${"x".repeat(99)}\n`.repeat(length / 100);
+  const lines = `${"x".repeat(4_999)}\n`.repeat(length / 5_000);
   return `<title>Rosen schneiden</title><pre>${lines.slice(0, length - 1).padEnd(length, "x")}`;
 }
 
@@ -33,6 +34,7 @@ beforeAll(async () => {
     response.setHeader("content-type", isImage ? "image/svg+xml" : "text/html");
     const length = Number(/^\/text-(\d+)$/.exec(url)?.[1]);
     if (length) response.end(longPage(length));
+    else if (url === "/frame") response.end(FRAME);
     else response.end(isImage ? ROSE : page(socket.localPort ?? 0));
   });
   await new Promise<void>((resolve) => website.listen(0, resolve));
@@ -92,7 +94,7 @@ async function startBrowser(): Promise<WebDriver> {
 }
 
 /** Marks the sentence on the page, presses the shortcut and answers what the browser then says. */
-async function clipPage(page = address): Promise<string> {
+async function clipPage(page = address, presses = 1): Promise<string> {
   await browser.get(page);
   const [window = ""] = execFileSync(
     "xdotool",
@@ -100,8 +102,10 @@ async function clipPage(page = address): Promise<string> {
     { encoding: "utf8" },
   ).split("\n");
   execFileSync("xdotool", ["windowfocus", "--sync", window]);
-  await browser.executeScript("getSelection().selectAllChildren(window.marked ?? document.body)");
-  execFileSync("xdotool", ["key", "alt+shift+k"]);
+  await browser.executeScript(`
+    const { marked, document, getSelection } = frames[0] ?? window;
+    getSelection().selectAllChildren(marked ?? document.body);`);
+  pressShortcut(presses);
   const notice = By.css("html > [role=status]");
   return application.wait(
     async () => (await browser.findElements(notice))[0]?.getText(),
@@ -109,12 +113,36 @@ async function clipPage(page = address): Promise<string> {
   );
 }
 
+const pressShortcut = (times = 1) =>
+  execFileSync("xdotool", ["key", "--repeat", String(times), "alt+shift+k"]);
+
 function entries(): Record<string, unknown>[] {
   const inbox = join(application.wiki, "incoming");
   const files = existsSync(inbox) ? readdirSync(inbox) : [];
   return files
     .filter((name) => name.endsWith(".json"))
     .map((name) => JSON.parse(readFileSync(join(inbox, name), "utf8")));
+}
+
+/** Of all pixels of a stored image, as its page shows it. */
+async function coloursOf({ id }: Record<string, unknown>): Promise<string[]> {
+  const preview = `incoming.getImagePreview(${JSON.stringify(id)})`;
+  const { dataUrl } = await inApplication<IncomingImagePreview>(preview);
+  return browser.executeAsyncScript(
+    `
+    const [address, answer] = arguments;
+    const image = new Image();
+    image.onload = () => {
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext("2d");
+      canvas.drawImage(image, 0, 0);
+      const { data } = canvas.getImageData(0, 0, image.width, image.height);
+      const colours = new Set();
+      for (let i = 0; i < data.length; i += 4) colours.add(data.slice(i, i + 3).join());
+      answer([...colours]);
+    };
+    image.src = address;`,
+    dataUrl,
+  );
 }
 
 test("a clip arrives whole, however long it is", async () => {
@@ -134,6 +162,35 @@ test("the program between them ends when the browser goes in the middle of a cli
   expect(signal).toBeNull();
 });
 
+test("text marked in a frame is clipped once, however often the shortcut is pressed", async () => {
+  const frame = new URL("/frame", address).href;
+  await clipPage(frame, 3);
+  // Whatever else was on its way has come before this one.
+  await clipPage(frame);
+  const clip = { url: frame, content: "Im Frühjahr 🌹" };
+  const found = entries();
+  rmSync(join(application.wiki, "incoming"), { recursive: true });
+  expect(found).toEqual([expect.objectContaining(clip), expect.objectContaining(clip)]);
+});
+
+test("a page that is closed to extensions gets a window that says so", async () => {
+  const { debuggerAddress } = (await browser.getCapabilities()).get("goog:chromeOptions");
+  /** The driver leaves out windows of extensions. */
+  const notices = async (): Promise<string[]> => {
+    const pages = await (await fetch(`http://${debuggerAddress}/json`)).json();
+    return pages.map(({ url }: { url: string }) => url).filter((url: string) => /notice/.test(url));
+  };
+  await browser.get("chrome://version");
+  pressShortcut();
+  const [notice = ""] = await application.wait(async () => {
+    const found = await notices();
+    return found.length > 0 ? found : null;
+  }, "the window opens");
+  await browser.get(notice);
+  expect(await browser.findElement(By.css("[role=alert]")).getText()).toMatch(/browser/i);
+  await application.wait(async () => (await notices()).length === 1, "the newest window is enough");
+});
+
 test("marked text goes from the browser into the inbox, and into none that is locked or closed", async () => {
   expect(prepared).toMatchObject({ prepared: true, nativeHostRefreshed: true });
   expect(await clipPage()).toContain("Vrelka-Wiki");
@@ -141,16 +198,28 @@ test("marked text goes from the browser into the inbox, and into none that is lo
   expect(entries()).toEqual([expect.objectContaining({ ...clip, captureMode: "selection" })]);
 
   await inApplication("settings.update({ webClipper: { defaultCaptureMode: 'images' } })");
-  await clipPage();
-  const image = entries().find(({ type }) => type === "image");
-  expect(image).toMatchObject({ fileName: "Rose.png", pageTitle: clip.title, sourceUrl: address });
+  expect(await clipPage()).toMatch(/sichtbar|visible/);
+  // The browser's own notice lies over the image now.
+  pressShortcut();
+  const images = await application.wait(() => {
+    const found = entries().filter(({ type }) => type === "image");
+    return found.length === 2 ? found : null;
+  }, "both images are there");
+  for (const image of images) {
+    expect(image).toMatchObject({
+      fileName: "Rose.png",
+      pageTitle: clip.title,
+      sourceUrl: address,
+    });
+    expect(await coloursOf(image)).toEqual(["204,0,0"]);
+  }
 
   await inApplication("settings.setAppLockPassword({ newPassword: 'ß' })");
   await inApplication("lockAppNow()");
   expect(await clipPage()).toBe("Vrelka-Wiki ist gesperrt.");
   await application.stop({ keepFolder: true });
   expect(await clipPage()).toBe("Vrelka-Wiki ist nicht geöffnet.");
-  expect(entries()).toHaveLength(2);
+  expect(entries()).toHaveLength(3);
 });
 
 test("a start switch prepares a browser in its sandbox, and needs no display for it", () => {
