@@ -78,16 +78,22 @@ function whenRested(busyUntil: () => number, callback: () => void): () => void {
   return () => clearTimeout(timer);
 }
 
+/** Answers later whether nobody has pressed a key or clicked since. */
+export function watchHands(): () => boolean {
+  const before = inputs;
+  return () => inputs === before;
+}
+
 /**
  * For what is asked for now and will want the focus once it is there. The answer tells then whether it
  * may have it: not if the person has gone elsewhere meanwhile, nor from a dialog.
  */
 export function claimFocus(): () => boolean {
   const from = focusedElement();
-  const asked = inputs;
+  const isUntouched = watchHands();
   return () => {
     const focused = focusedElement();
     if (!focused || focused === from || focused === els.contentScroll) return true;
-    return inputs === asked && !focused.closest('[aria-modal="true"]');
+    return isUntouched() && !focused.closest('[aria-modal="true"]');
   };
 }

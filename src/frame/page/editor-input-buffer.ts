@@ -1,5 +1,5 @@
-// Keeps what is typed while no editor can take it: during a file operation on the open note, and
-// until the editor of a new note is there. Whoever starts a buffer stops it on every outcome.
+// Keeps what is typed while no editor can take it: between two notes, and until the editor of a new
+// note is there. Whoever starts a buffer stops it on every outcome.
 import { els } from "./state";
 
 export interface EditorInputBuffer {

@@ -14,10 +14,12 @@ const WRITING = "#formatToolbar button, #btnUndo, #btnRedo, #btnFindReplace";
 const STORING = "#btnSave, #btnPinNote, #btnArchiveNote, #btnAddBacklink, #noteTagsInput";
 
 /** The editor keeps its note behind other pages, where commands for it would act unseen. */
-export function showsOpenNote(): boolean {
+export function openNoteOnScreen(): string | null {
   const relPath = getOpenRelPath();
-  return relPath !== null && relPath === shownNoteRelPath();
+  return relPath === shownNoteRelPath() ? relPath : null;
 }
+
+export const showsOpenNote = (): boolean => openNoteOnScreen() !== null;
 
 export function cycleViewMode(): void {
   const next = VIEW_MODES[(VIEW_MODES.indexOf(state.viewMode) + 1) % VIEW_MODES.length] ?? "split";

@@ -1,16 +1,17 @@
 // The open note, as plugins may read it: what the user sees, saved or not.
-import { getEditorContent, getOpenRelPath } from "../../editor/page/editor";
+import { getEditorContent } from "../../editor/page/editor";
 import { findNode } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
+import { openNoteOnScreen } from "../../frame/page/view-mode";
 import { parseTags } from "../../note/common/tags";
 
 /** Empty without an open note. */
 export function openNoteTitle(): string {
-  return getOpenRelPath() === null ? "" : (fieldValue("noteTitleInput") ?? "").trim();
+  return openNoteOnScreen() === null ? "" : (fieldValue("noteTitleInput") ?? "").trim();
 }
 
 export function currentNoteSnapshot() {
-  const path = getOpenRelPath();
+  const path = openNoteOnScreen();
   if (path === null) return { note: null };
   const node = findNode(state.tree, path);
   const { title, category, tags } = node?.type === "note" ? node.frontmatter : {};

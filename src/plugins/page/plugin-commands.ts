@@ -1,8 +1,9 @@
 // Runs the commands of plugins and opens their panels, and tells the user how that went.
-import { getOpenRelPath, insertAtCursor } from "../../editor/page/editor";
+import { insertAtCursor } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";
 import { type Command, runCommand } from "../../frame/page/menus/commands";
+import { showsOpenNote } from "../../frame/page/view-mode";
 import { t } from "../../i18n/page/i18n";
 import type { PluginCommand, PluginPanel } from "../common/records";
 import { collectPanelTheme } from "./panel-theme";
@@ -58,7 +59,7 @@ async function runPluginCommand(host: PluginHost, command: PluginCommand): Promi
     setTimeout(openComposer, COMPOSER_REPEAT_MS);
     return;
   }
-  if (pluginId === BUILDING_BLOCKS && getOpenRelPath() !== null && runBlockCommand(id)) return;
+  if (pluginId === BUILDING_BLOCKS && showsOpenNote() && runBlockCommand(id)) return;
   await showMessageDialog(await outcomeOf(host, command));
 }
 

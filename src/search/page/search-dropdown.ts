@@ -33,6 +33,7 @@ let latestChange = 0;
 
 /** The list changes once the answer is there. */
 export function renderSearchDropdown(query: string): void {
+  const isSameSearch = query === searchBox.lastRenderedSearchQuery;
   if (query !== searchBox.lastRenderedSearchQuery) {
     searchBox.searchResultLimit = SEARCH_PAGE_SIZE;
     searchBox.lastRenderedSearchQuery = query;
@@ -41,11 +42,16 @@ export function renderSearchDropdown(query: string): void {
   const change = latestChange;
   const show = (draw: () => void) => {
     if (change !== latestChange) return;
+    const { currentSearchResults: before, searchDropdownIndex } = searchBox;
+    const chosen = isSameSearch ? before[searchDropdownIndex] : undefined;
     prepareDropdown("results");
     draw();
+    chooseAgain(chosen);
     showDropdown();
   };
-  const wait = setTimeout(() => show(renderWaiting), WAIT_SHOWN_AFTER);
+  // A list that is only brought up to date can be used meanwhile.
+  const isShown = isSameSearch && searchBox.currentSearchResults.length > 0;
+  const wait = isShown ? undefined : setTimeout(() => show(renderWaiting), WAIT_SHOWN_AFTER);
   const { searchResultLimit, searchScope, activeFilters } = searchBox;
   const options = { fields: SEARCH_SCOPES[searchScope], filters: activeFilters };
   const answer = vrelkaAPI.search.searchWithDetails(query, searchResultLimit, options);
@@ -102,6 +108,14 @@ export function renderResultsOrClose(): void {
   const query = currentQuery();
   if (query || hasActiveFilters()) renderSearchDropdown(query);
   else closeSearchDropdown();
+}
+
+/** After a new drawing the user's choice is still the same note. */
+function chooseAgain(chosen: SearchResult | undefined): void {
+  if (!chosen) return;
+  const isChosen = ({ relPath }: SearchResult) => relPath === chosen.relPath;
+  searchBox.searchDropdownIndex = searchBox.currentSearchResults.findIndex(isChosen);
+  updateSearchDropdownActive();
 }
 
 export function updateSearchDropdownActive({ keepVisible = false } = {}): void {

@@ -1,6 +1,7 @@
 // The search box of the title bar: its field, its keys and clicks, and the way to a found note.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
+import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
 import { navigateTo } from "../../frame/page/routes/router";
@@ -89,12 +90,14 @@ export function setSearchScope(nextScope: string | undefined): void {
 
 /** Opens the note and lets the editor find the query in it. */
 export async function openSearchResult(result: SearchResult, query: string): Promise<void> {
+  const isUntouched = watchHands();
   closeSearchDropdown();
   setQuery("");
   const isOpen = await navigateTo(`#note/${encodeURIComponent(result.relPath)}`);
   if (!isOpen) return;
   await waitForNoteOpen(result.relPath);
-  jumpToMatchInEditor(query);
+  // Whoever writes already keeps the cursor.
+  if (isUntouched()) jumpToMatchInEditor(query);
 }
 
 export async function waitForNoteOpen(relPath: string, timeoutMs = 2000): Promise<void> {

@@ -31,6 +31,7 @@ vi.mock("../../../editor/page/editor", () => ({
   },
 }));
 vi.mock("../routes/router", () => ({
+  awaitedHash: () => "#home",
   navigateTo: async (hash: string) => done.push(decodeURIComponent(hash)),
 }));
 

@@ -14,8 +14,8 @@ import { flattenNotes } from "../filesystem";
 import { isTextEntryFocused, storeTypedField } from "../focus";
 import { collapseAllCategories, revealActiveNoteInSidebar } from "../routes/active-nav";
 import { activeUiDesign } from "../routes/render";
-import { noteRoute, shownDraftId } from "../routes/route";
-import { navigateTo } from "../routes/router";
+import { noteRelPathOf, noteRoute, shownDraftId } from "../routes/route";
+import { awaitedHash, navigateTo } from "../routes/router";
 import { openSettingsWindow } from "../settings-opener";
 import { els, state } from "../state";
 import { cycleViewMode, isFocusMode, showsOpenNote, toggleFocusMode } from "../view-mode";
@@ -242,7 +242,9 @@ function isQuickAccessShortcutBlocked(): boolean {
 /** In the order of the tree, from the last note to the first and back. */
 function jumpToAdjacentNote(direction: 1 | -1): void {
   const notes = flattenNotes(state.tree);
-  const position = notes.findIndex(({ relPath }) => relPath === getOpenRelPath());
+  // Quick presses count from the note that comes, not from the one that is being left.
+  const from = noteRelPathOf(awaitedHash()) ?? getOpenRelPath();
+  const position = notes.findIndex(({ relPath }) => relPath === from);
   if (position >= 0) openNote(notes.at((position + direction) % notes.length));
 }
 

@@ -21,26 +21,31 @@ export const incomingRoute = (id: string): string => `#incoming/${encodeURICompo
 export const incomingDraftRoute = (id: string): string =>
   `#incoming-draft/${encodeURIComponent(id)}`;
 
+/** What the address names; the user may have changed it. */
+export const addressedHash = (): string => normalizeRouteHash(globalThis.location?.hash);
+
 /**
  * The route that is drawn or being drawn. It leads and the address follows: whatever the user does to
  * the address becomes a route only through the router.
  */
-export let renderedHash = normalizeRouteHash(globalThis.location?.hash);
+export let renderedHash = addressedHash();
 
 export const currentSlug = (): string => slugFromHash(renderedHash);
 
 /** The note whose page is shown. The editor may still hold it when another route is shown. */
-export const shownNoteRelPath = (): string | null => restOfSlug("note/");
+export const shownNoteRelPath = (): string | null => noteRelPathOf(renderedHash);
 
-export const shownDraftId = (): string | null => restOfSlug("incoming-draft/");
+export const noteRelPathOf = (hash: string): string | null => restOfSlug(hash, "note/");
+
+export const shownDraftId = (): string | null => restOfSlug(renderedHash, "incoming-draft/");
 
 export function shownDraft(): IncomingNoteDraft | null {
   const draft = state.incomingNoteDraft;
   return draft && draft.incomingId === shownDraftId() ? draft : null;
 }
 
-function restOfSlug(prefix: string): string | null {
-  const slug = currentSlug();
+function restOfSlug(hash: string, prefix: string): string | null {
+  const slug = slugFromHash(hash);
   return slug.startsWith(prefix) ? slug.slice(prefix.length) : null;
 }
 

@@ -212,10 +212,23 @@ test("the history buttons pass the guard and keep their entries", async () => {
   await typeInto("a.md");
   history.back();
   (await nextWrite()).fail();
-  expect(location.hash).toBe("#note/a.md");
   (await nextQuestion())(false);
   await settled();
   expect([drawn, location.hash]).toEqual([[], "#note/a.md"]);
+});
+
+test("two quick steps back keep the page between them", async () => {
+  await navigateTo("#tags");
+  await navigateTo("#incoming");
+  await typeInto("a.md");
+  history.back();
+  await settled();
+  history.back();
+  await settled();
+  (await nextWrite()).finish();
+  await vi.waitFor(() => expect(drawn).toEqual(["tags"]));
+  history.forward();
+  await vi.waitFor(() => expect(drawn).toEqual(["tags", "inbox"]));
 });
 
 test("an untouched draft is left without a question, an edited one only with consent", async () => {

@@ -1,10 +1,20 @@
 // The one way by which the page's controls, the history buttons and a typed address change the route.
 // The latest order wins; a refusal to leave drops all that wait.
+import { insertAtCursor } from "../../../editor/page/editor";
+import { claimFocus } from "../attention";
+import { startEditorInputBuffer } from "../editor-input-buffer";
 import { features } from "../features";
-import { focusContentIfLost } from "../focus";
+import { focusContentIfLost, focusedElement } from "../focus";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
 import { prepareView, render } from "./render";
-import { normalizeRouteHash, renderedHash, restoreAddress, setCurrentRoute } from "./route";
+import {
+  addressedHash,
+  normalizeRouteHash,
+  noteRelPathOf,
+  renderedHash,
+  restoreAddress,
+  setCurrentRoute,
+} from "./route";
 
 interface NavigationRequest {
   targetHash: string;
@@ -14,14 +24,25 @@ interface NavigationRequest {
 
 let pendingNavigationRequest: NavigationRequest | null = null;
 let navigationProcess: Promise<void> | null = null;
+/** Where the orders of the moment lead, as far as they are known. */
+let nextHash: string | null = null;
+let mayTakeFocus = claimFocus();
 
 export const isNavigating = (): boolean => navigationProcess !== null;
+
+/** The route that quick orders such as "the next note" count from. */
+export const awaitedHash = (): string => nextHash ?? renderedHash;
+
+/** For a view that wants the focus once it is there: not if the person has gone elsewhere meanwhile. */
+export const mayViewTakeFocus = (): boolean => mayTakeFocus();
 
 /** Answers whether `hash` is the route shown once all orders of the moment have been carried out. */
 export async function navigateTo(hash: string, { replace = false } = {}): Promise<boolean> {
   const targetHash = normalizeRouteHash(hash);
   if (targetHash === renderedHash && !navigationProcess) return true;
   pendingNavigationRequest = { targetHash, replace };
+  nextHash = targetHash;
+  mayTakeFocus = claimFocus();
   navigationProcess ??= processPendingNavigation();
   await navigationProcess;
   return renderedHash === targetHash;
@@ -35,6 +56,7 @@ export async function navigateAfterEntryMutation(
   hash: string,
   { replace = false } = {},
 ): Promise<void> {
+  mayTakeFocus = claimFocus();
   await commitNavigation({ targetHash: normalizeRouteHash(hash), replace });
 }
 
@@ -44,12 +66,14 @@ export function listenForRouteChanges(): void {
 }
 
 async function processPendingNavigation(): Promise<void> {
+  const typed = bufferBetweenNotes();
   try {
     let request = takePendingRequest();
     while (request) {
       if (!(await canLeaveCurrentRoute())) return;
       let latest = takePendingRequest() ?? request;
       if (latest.targetHash !== renderedHash) await prepareView(latest.targetHash);
+      if (noteRelPathOf((pendingNavigationRequest ?? latest).targetHash) === null) typed.release();
       // Something may have been typed meanwhile.
       if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) return;
       latest = takePendingRequest() ?? latest;
@@ -58,10 +82,35 @@ async function processPendingNavigation(): Promise<void> {
       request = takePendingRequest();
     }
   } finally {
+    typed.release();
     pendingNavigationRequest = null;
     navigationProcess = null;
+    nextHash = null;
+    if (addressedHash() !== renderedHash) restoreAddress();
   }
 }
+
+/**
+ * What is typed on the way from one note to the next belongs to the next one, and to the one that is
+ * open when the order comes to nothing.
+ */
+function bufferBetweenNotes(): { release(): void } {
+  const isBetweenNotes =
+    nextHash !== null && noteRelPathOf(nextHash) !== null && isEditor(document.activeElement);
+  let buffer = isBetweenNotes
+    ? startEditorInputBuffer({ acceptTarget: (target) => isEditor(target) || !focusedElement() })
+    : null;
+  return {
+    release() {
+      const text = buffer?.stop();
+      buffer = null;
+      if (text && isEditor(document.activeElement)) insertAtCursor(text);
+    },
+  };
+}
+
+const isEditor = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(".cm-content") !== null;
 
 function takePendingRequest(): NavigationRequest | null {
   const request = pendingNavigationRequest;
@@ -78,10 +127,11 @@ async function commitNavigation({ targetHash, replace }: NavigationRequest): Pro
   focusContentIfLost();
 }
 
-/** The shown route stays in the address until the new one is allowed. */
+/**
+ * The entry of the history that was stepped onto keeps its address for as long as the order runs: the
+ * next step may already lead away from it.
+ */
 function handleExternalRouteChange(): void {
-  const targetHash = normalizeRouteHash(location.hash);
-  if (targetHash === renderedHash) return;
-  restoreAddress();
-  void navigateTo(targetHash, { replace: true });
+  const targetHash = addressedHash();
+  if (targetHash !== awaitedHash()) void navigateTo(targetHash, { replace: true });
 }
