@@ -125,12 +125,13 @@ function codeSpans(block: Tokens.Generic, source: string, lexer: Lexer): Region[
         continue;
       }
       const place = pass(token.raw);
-      const isCode = token.type === "codespan" || token.raw.startsWith("<!--");
+      const isCode =
+        token.type === "codespan" || (token.type === "html" && token.raw.startsWith("<!--"));
       if (isCode && place.start >= 0) spans.push(place);
     }
   };
   if (block.type === "html") {
-    for (const comment of source.matchAll(/<!--[\s\S]*?(?:-->|$)/g)) {
+    for (const comment of source.matchAll(/<!--[\s\S]*?-->/g)) {
       spans.push({ start: comment.index, end: comment.index + comment[0].length });
     }
   } else if (block.type === "table") {

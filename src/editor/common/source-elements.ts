@@ -2,6 +2,7 @@
 import { Marked, type Token, type Tokens } from "marked";
 import { BLOCK_TASK_LINE } from "./preview/fenced-blocks";
 import { MARKDOWN_OPTIONS } from "./preview/markdown-options";
+import { showOpenHtml } from "./preview/open-html";
 import { restoreSource } from "./preview/placeholders";
 import { type PreparedMarkdown, prepareMarkdown } from "./preview/source-passes";
 import { blocksWithLines, lineBreaks } from "./source-blocks";
@@ -87,11 +88,12 @@ function visitInline(
 
 /** Raw HTML holds tables and images of its own, and the places of the blocks that we draw. */
 function visitHtml(
-  html: string,
+  written: string,
   firstLine: number,
   prepared: PreparedMarkdown,
   found: SourceElements,
 ): void {
+  const html = showOpenHtml(written);
   const { prefix, sources } = prepared.placeholders;
   const shown = `<pre>${prefix}([A-Z]+)(\\d+)@@</pre>|<table(?=[\\s/>])|<img\\b[^>]*>`;
   for (const match of html.matchAll(new RegExp(`${HIDDEN}|${shown}`, "gi"))) {

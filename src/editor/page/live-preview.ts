@@ -72,6 +72,9 @@ globalThis.__vrelkaWikiPreviewLabels = {
   get kanbanNext() {
     return t("app.ed.kanbanNext");
   },
+  get task() {
+    return t("editor.checklistPlaceholder");
+  },
 };
 
 window.addEventListener("beforeprint", finishPreviewDrawing);

@@ -4,7 +4,7 @@ import { stripEditorMarkdownFormatting } from "./strip-markdown";
 it.each([
   ["## **Fett** und *kursiv* mit [[Ziel|Text]]", "Fett und kursiv mit Text"],
   ["> [!tip] Hinweis\n> > tiefer", "Hinweis\ntiefer"],
-  ["- [x] erledigt\n  1. Punkt\n* Stern", "erledigt\n  Punkt\nStern"],
+  ["- [x] erledigt\n- [ ]\n  1. Punkt\n* Stern", "erledigt\n\n  Punkt\nStern"],
   ["a\n```js\nlet x = `y`;\n```\nb", "a\nlet x = y;\nb"],
   ["![Bild](a.png) und [Link](https://a.b) ~~weg~~ ==da== <U>u</u>", "Bild und Link weg da u"],
   ["2 * 3 * 4 = 24, **x** ** 2 ** 3, a == b == c", "2 * 3 * 4 = 24, x ** 2 ** 3, a == b == c"],

@@ -3,6 +3,7 @@ import { Lexer, Parser, Renderer, type Token, type Tokens } from "marked";
 import { escapeHtml } from "../../../basics/common/escape-html";
 import type { Steps } from "../../../basics/common/steps";
 import { MARKDOWN_OPTIONS } from "../../common/preview/markdown-options";
+import { showOpenHtml } from "../../common/preview/open-html";
 import {
   type Placeholders,
   replacePlaceholders,
@@ -96,6 +97,7 @@ function previewRenderer(placeholders: Placeholders): Renderer {
     // Its address stands elsewhere in the note, and a width has no place there.
     return token.raw.endsWith("]") ? html.replace("<img", '<img class="fixed-size"') : html;
   };
+  renderer.html = ({ text, block }) => (block ? showOpenHtml(text) : text);
   renderer.checkbox = ({ checked }) => `${taskCheckbox(placeholders, checked)} `;
   return renderer;
 }

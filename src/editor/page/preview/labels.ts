@@ -7,6 +7,7 @@ const FALLBACKS = {
   tableEdit: "Doppelklick oder Enter zum Bearbeiten",
   kanbanPrev: "In vorherige Spalte verschieben",
   kanbanNext: "In nächste Spalte verschieben",
+  task: "Aufgabe",
 };
 
 export type PreviewLabels = typeof FALLBACKS;

@@ -31,7 +31,7 @@ export function labelTaskCheckboxes(fragment: DocumentFragment): void {
     const cardText = input.closest(".kanban-card")?.querySelector(".kanban-card-text");
     const label = cardText?.textContent ?? ownText(input.closest("li") ?? input.parentElement);
     const text = label.replace(/\s+/g, " ").trim().slice(0, 200);
-    if (text) input.setAttribute("aria-label", text);
+    input.setAttribute("aria-label", text || previewLabel("task"));
   }
 }
 

@@ -40,21 +40,29 @@ describe("code in the preview", () => {
   });
 });
 
-it.each(["Das Tag <code> zeigt.", "Das Tag <title> zeigt.", "<code>", "Das Tag <pre> zeigt."])(
-  "goes on after %j, which is never closed",
-  (text) => {
-    const preview = show(`${text}\n\n- [ ] a\n\n\`\`\`kanban\n- [x] b\n\`\`\``);
-    const boxes = Array.from(preview.querySelectorAll("input"), (box) => [
-      box.ariaLabel,
-      box.checked,
-    ]);
-    expect(boxes).toEqual([
-      ["a", false],
-      ["b", true],
-    ]);
-    expect(preview.textContent).not.toContain("@@");
-  },
-);
+it.each([
+  "Das Tag <code> zeigt.",
+  "Das Tag <title> zeigt.",
+  "<code>",
+  "Das Tag <pre> zeigt.",
+  "<!-- offen",
+  "<div>\nText <!-- offen\n</div>",
+  "- <!-- offen\n- Punkt",
+  "<div>\n<title>\n</div>",
+  '<div title="',
+  "<?php echo 1;",
+])("goes on after %j, which is never closed", (text) => {
+  const preview = show(`${text}\n\n- [ ] a\n\n\`\`\`kanban\n- [x] b\n\`\`\``);
+  const boxes = Array.from(preview.querySelectorAll("input"), (box) => [
+    box.ariaLabel,
+    box.checked,
+  ]);
+  expect(boxes).toEqual([
+    ["a", false],
+    ["b", true],
+  ]);
+  expect(preview.textContent).not.toContain("@@");
+});
 
 it.each([
   ["brackets", "[[".repeat(60_000)],
@@ -256,6 +264,7 @@ const DOCUMENTS = [
   "| a | b |\n|-|-|\n| [[x|y]] | ![p](q.png) |\nno bar\n```\n| no |\n|-|\n```\n- c | d\n  -|-\n\n<table></table>\n\n| e |\n|-|",
   "- a \n\n# b\n\n- [ ] c\n- [ ] d\n- e \n\n| f | g |\n|-|-|\n| h | i |\n\nno row",
   "| a | b |\n|-|-|\n| 1 | 2 |\n$$\nx\n$$\n\n> | c |\n> |-|\n> | 3 |\n> $$y$$\n> - [ ] d",
+  '<div>\n<!-- <img src="a.png">\n<table></table>\n</div>\n\n- [ ]\n- [ ] a\n\n<!-- ![b](b.png)\n\n| c |\n|-|\n\n- [ ] d',
 ];
 
 describe("elements of the preview in the source", () => {
