@@ -84,9 +84,24 @@ describe("ticking a task", () => {
     expect(updateTaskCheckboxInMarkdown(text, 0, true)).toContain("Bezahlt: CHF 1'280.00");
   });
 
-  it("leaves the sums of a list above alone", () => {
-    const text = "- [x] Sofa (100 €)\nBezahlt: 100 €\n\n- [ ] Lampe (20 €)";
-    expect(updateTaskCheckboxInMarkdown(text, 1, true)).toBe(text.replace("[ ]", "[x]"));
+  const SOFA = "- [x] Sofa (100 €)";
+  const LAMP = "- [ ] Lampe (20 €)";
+  it.each([
+    ["touches the list above", `${SOFA}\nBezahlt: 1 €\n\n${LAMP}`, "100,00 €"],
+    ["touches the list below", `${SOFA}\n\nBezahlt: 1 €\n${LAMP}`, "20,00 €"],
+    ["touches both lists", `${SOFA}\nBezahlt: 1 €\n${LAMP}`, "100,00 €"],
+    ["touches none", `${SOFA}\n\nBezahlt: 1 €\n\n${LAMP}`, "100,00 €"],
+    ["stands below a list without amounts", `- [x] Sofa\n\nBezahlt: 1 €\n\n${LAMP}`, "20,00 €"],
+    ["stands below another heading", `${SOFA}\n\n# Licht\nBezahlt: 1 €\n\n${LAMP}`, "20,00 €"],
+  ])("counts one list for a sum that %s", (_name, text, paid) => {
+    const ticked = [0, 1].map((index) => updateTaskCheckboxInMarkdown(text, index, true));
+    const sums = ticked.map((result) => /Bezahlt: (.*)/.exec(result)?.[1]);
+    expect(sums).toEqual(paid === "20,00 €" ? ["1 €", paid] : [paid, "1 €"]);
+  });
+
+  it("counts boxes without a text", () => {
+    const text = "- [ ]\n- [ ] a\n  1. [ ] \n\n- [ ] b";
+    expect(updateTaskCheckboxInMarkdown(text, 3, true)).toBe(text.replace("[ ] b", "[x] b"));
   });
 
   it("changes nothing for a task that the preview does not show", () => {

@@ -17,6 +17,16 @@ interface SumLine {
   end: number;
 }
 
+/** The numbers of its first and its last line. */
+interface Checklist {
+  first: number;
+  last: number;
+}
+
+interface PricedItem extends CurrencyAmount {
+  done: boolean;
+}
+
 type SumType = "total" | "paid" | "open";
 
 const LABELS: Record<SumType, string[]> = {
@@ -80,15 +90,17 @@ export function updateTaskCheckboxInMarkdown(
   if (target === undefined || !CHECKBOX.test(line)) return text;
   lines[target] = line.replace(CHECKBOX, (_box, before) => `${before}[${checked ? "x" : " "}]`);
 
-  const { first, last } = checklistAround(lines, target);
-  const found = sumLines(lines, last + 1, 1);
-  updateSums(lines, first, last, found.length > 0 ? found : sumLines(lines, first - 1, -1));
+  const list = checklistAround(lines, target);
+  const items = pricedItems(lines, list);
+  const found = sumLines(lines, list.last + 1, 1);
+  const sums = found.length > 0 ? found : sumLines(lines, list.first - 1, -1);
+  if (items.length > 0) updateSums(lines, items, sums);
   return lines.join("\n");
 }
 
 /** One blank line between two tasks does not end their checklist. */
-function checklistAround(lines: string[], target: number): { first: number; last: number } {
-  const isTask = (index: number) => TASK_LINE.test(lines[index] ?? "");
+function checklistAround(lines: string[], target: number): Checklist {
+  const isTask = (index: number) => isTaskLine(lines, index);
   const isBlank = (index: number) => index in lines && !lines[index]?.trim();
   const reach = (from: number, step: 1 | -1) => {
     let end = from;
@@ -102,16 +114,23 @@ function checklistAround(lines: string[], target: number): { first: number; last
 }
 
 /**
- * The first run of sum lines in the paragraph next to a checklist, read in one direction. A paragraph
- * that touches another checklist belongs to that one, and between two that touch it, to the upper one.
+ * The first run of sum lines in the paragraph next to a checklist, read in one direction, if they belong
+ * to it. They belong to the list that their paragraph touches. Touching none or two, they belong to the
+ * upper one if that has amounts, else to the lower one.
  */
 function sumLines(lines: string[], from: number, step: 1 | -1): SumLine[] {
-  let start = from;
-  while (start in lines && !lines[start]?.trim()) start += step;
+  const start = skipBlankLines(lines, from, step);
   let end = start;
   while (end in lines && !endsParagraph(lines[end] ?? "")) end += step;
-  const isOthers = TASK_LINE.test(lines[end] ?? "") && (step === -1 || start !== from);
-  if (isOthers) return [];
+  const touchesThis = start === from;
+  const touchesOther = isTaskLine(lines, end);
+  if (touchesOther && !touchesThis) return [];
+  if (touchesOther === touchesThis && step === -1) {
+    const above = skipBlankLines(lines, end, -1);
+    const isPriced =
+      isTaskLine(lines, above) && pricedItems(lines, checklistAround(lines, above)).length > 0;
+    if (isPriced) return [];
+  }
 
   const found: SumLine[] = [];
   for (let index = start; index !== end; index += step) {
@@ -121,6 +140,14 @@ function sumLines(lines: string[], from: number, step: 1 | -1): SumLine[] {
   }
   return step === 1 ? found : found.reverse();
 }
+
+function skipBlankLines(lines: string[], from: number, step: 1 | -1): number {
+  let index = from;
+  while (index in lines && !lines[index]?.trim()) index += step;
+  return index;
+}
+
+const isTaskLine = (lines: string[], index: number): boolean => TASK_LINE.test(lines[index] ?? "");
 
 function endsParagraph(line: string): boolean {
   return !line.trim() || PARAGRAPH_END.test(line) || TASK_LINE.test(line);
@@ -141,14 +168,16 @@ function readSumLine(line: string, index: number): SumLine | undefined {
   return undefined;
 }
 
-function updateSums(lines: string[], first: number, last: number, sums: SumLine[]): void {
-  const items = lines.slice(first, last + 1).flatMap((line) => {
+function pricedItems(lines: string[], { first, last }: Checklist): PricedItem[] {
+  return lines.slice(first, last + 1).flatMap((line) => {
     const [, , mark, text = ""] = TASK_LINE.exec(line) ?? [];
     const amount = mark && (priceInParentheses(text)?.amount ?? parseCurrencyAmount(text));
     return amount ? [{ done: mark !== " ", ...amount }] : [];
   });
-  if (items.length === 0) return;
-  const add = (list: typeof items) => list.reduce((cents, item) => cents + item.cents, 0);
+}
+
+function updateSums(lines: string[], items: PricedItem[], sums: SumLine[]): void {
+  const add = (list: PricedItem[]) => list.reduce((cents, item) => cents + item.cents, 0);
   const paid = add(items.filter((item) => item.done));
   // A larger total that the note states stays: some instalments may not be listed yet.
   const stated = sums.find((sum) => sum.type === "total")?.amount.cents;
