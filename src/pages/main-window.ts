@@ -2,6 +2,7 @@
 
 import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
+import { followRunningWork } from "../backup/page/running-work";
 import { giveWayToKeys } from "../basics/common/steps";
 import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
@@ -109,6 +110,7 @@ wireNewNoteButtons();
 wireUpdateControls();
 updateStatus.followUpdateStatus();
 followSyncStatus();
+followRunningWork();
 offerCommands(() => WINDOW_COMMANDS);
 wireCommandKeys();
 wireTitleBarSearch();

@@ -1,5 +1,12 @@
 import { execFileSync } from "node:child_process";
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { type Application, type ApplicationOptions, startApplication } from "./application";
@@ -96,3 +103,68 @@ test("a note and its wiki are written to the files that the user chooses", async
   const reason = await (await find(".prompt-overlay .dialog-message")).getText();
   expect(reason).toContain("Die Datei oder der Ordner ist nicht mehr da.");
 });
+
+test("all that a note says stands on paper, where it can be searched for", async () => {
+  const address = `https://example.org/${"weit/hinaus/".repeat(15)}ende`;
+  const text = [
+    "Um 12:30 (A) -> 3x4.",
+    "| Miete | Betrag |\n|---|--:|\n| warm | 845,50 |",
+    `| Was | Wo |\n|---|---|\n| Karte | ${address} |`,
+    `|${" Spaltentitel |".repeat(12)}\n|${"---|".repeat(12)}\n|${" 1 |".repeat(12)}`,
+    "<details><summary>Mehr</summary>\n\nVerborgenes\n\n</details>",
+    "1. eins\n2. zwei",
+  ].join("\n\n");
+  await start({ notes: { "Haus/Garten/Rosen.md": text } });
+  const path = await printNote("Rosen");
+  const read = (...options: string[]) =>
+    execFileSync("pdftotext", [...options, path, "-"], { encoding: "utf8" });
+  const said = read("-layout");
+  for (const part of ["12:30 (A) -> 3x4.", "845,50", "Verborgenes", "1. eins", "2. zwei"]) {
+    expect(said).toContain(part);
+  }
+  expect(read().replace(/\s/g, "")).toContain(address);
+  expect(said.match(/Spal/g), "words break before a column is cut off").toHaveLength(12);
+
+  const margin = (10 * 72) / 25.4 - 0.1;
+  const [, width] = /page width="([\d.]+)/.exec(read("-bbox")) ?? [];
+  const edges = (name: string) =>
+    Array.from(read("-bbox").matchAll(new RegExp(`${name}="([\\d.]+)`, "g")), ([, x]) => Number(x));
+  expect(Math.min(...edges("xMin"))).toBeGreaterThan(margin);
+  expect(Math.max(...edges("xMax"))).toBeLessThan(Number(width) - margin);
+});
+
+test("a PDF becomes whole although another note is opened and the application is ended", async () => {
+  const book = Array.from(
+    { length: 1500 },
+    (_, index) => `# ${index}\n\n${"Ein Satz. ".repeat(90)}`,
+  );
+  await start({ notes: { ...NOTES, "Haus/Garten/Buch.md": book.join("\n\n") } });
+  const { driver, folder, backEnd, wait } = application;
+  writeFileSync(join(folder, "Export.pdf"), "älter");
+  const path = await printNote("Buch", async () => {
+    const isWriting = () => readdirSync(folder).some((name) => name.startsWith(".Export.pdf.tmp-"));
+    await wait(isWriting, "the PDF is being written");
+    process.kill(backEnd() as number, "SIGTERM");
+    // Nobody answers once the window has closed.
+    driver.executeScript("location.hash = '#note/Haus/Küche/Äpfel.md'").catch(() => {});
+    await wait(() => backEnd() === undefined, "the application has ended");
+  });
+  const pages = execFileSync("pdftotext", [path, "-"], { encoding: "utf8", maxBuffer: 1e8 });
+  expect(pages).toMatch(/1499\n/);
+  expect(pages, "no page is empty").not.toMatch(/\f\s*\f/);
+  expect(readdirSync(folder).filter((name) => name.includes(".tmp-"))).toEqual([]);
+});
+
+/** Answers the path of the PDF; `meanwhile` runs once it is begun. */
+async function printNote(title: string, meanwhile = async () => {}): Promise<string> {
+  const { click, driver, find, folder, wait } = application;
+  await driver.executeScript(`location.hash = '#note/Haus/Garten/${title}.md'`);
+  await find("#previewContainer :is(h1, table)");
+  const path = join(folder, "Export.pdf");
+  answer(path);
+  await click("#btnExport");
+  await click('[data-choice="pdf"]');
+  await meanwhile();
+  await wait(() => statSync(path).size > 100, `${path} is written`);
+  return path;
+}

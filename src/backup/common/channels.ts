@@ -34,6 +34,12 @@ export type BackupRunResult = BackupOutcome & { status: BackupStatus };
 /** Without a path the user has cancelled. */
 export type ExportResult = { saved: true; filePath: string } | { saved: false };
 
+export interface RunningExport {
+  kind: "pdf" | "zip";
+  /** Null where nobody can tell. */
+  percent: number | null;
+}
+
 export interface BackupRequests {
   "app:getBackupStatus": () => BackupStatus;
   "app:runBackupNow": () => BackupRunResult;
@@ -48,4 +54,6 @@ export interface BackupEvents {
   "backup:statusUpdated": BackupStatus;
   /** Percent of a running restore. */
   "backup:restoreProgress": number;
+  /** All that are being written now. */
+  "export:running": RunningExport[];
 }

@@ -29,6 +29,7 @@ import { entryExists } from "../../wiki/main/wiki-paths";
 import { type ZipError, zipError } from "../../wiki/main/zip-error";
 import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
 import { openZip, type ZipArchive, type ZipEntry } from "../../wiki/main/zip-reader";
+import { countTo } from "../common/progress";
 import { BACKUP_MANIFEST_NAME } from "./archive-inventory";
 import { backupError, codeOf } from "./backup-error";
 import { validateOpenBackup } from "./backup-validation";
@@ -155,14 +156,6 @@ async function findDamage(
     if (codeOf(error) === "BACKUP_ZIP_INTEGRITY") return error as ZipError;
     throw error;
   }
-}
-
-function countTo(total: number, onProgress: (share: number) => void): (bytes: number) => void {
-  let done = 0;
-  return (bytes) => {
-    done += bytes;
-    onProgress(Math.min(1, done / total));
-  };
 }
 
 /** What restores left whose process ended. */

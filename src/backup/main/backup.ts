@@ -4,7 +4,6 @@
 import type { Stats } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
@@ -24,6 +23,7 @@ import {
   writeProjectBackupStatus,
 } from "./backup-status-record";
 import { rememberValidatedBackup, validateVrelkaWikiBackup } from "./backup-validation";
+import { finishOrStop, QUIT_GRACE_MS, type StoppableWork } from "./grace";
 import { zipProjectTo } from "./wiki-archive";
 
 export interface BackupContext {
@@ -42,11 +42,7 @@ interface BackupOrder {
   quitting: AbortSignal;
 }
 
-const BACKUP_QUIT_GRACE_MS = 30_000;
-
-let running:
-  | { ended: Promise<unknown>; stop: AbortController; quitting: AbortController }
-  | undefined;
+let running: (StoppableWork & { quitting: AbortController }) | undefined;
 
 export function isBackupInProgress(): boolean {
   return running !== undefined;
@@ -85,20 +81,11 @@ export async function maybeRunAutoBackup(
 
 /** Gives a running backup its time, then takes back what it has written so far. */
 export async function finishBackupBeforeQuit(
-  graceMs = BACKUP_QUIT_GRACE_MS,
+  graceMs = QUIT_GRACE_MS,
 ): Promise<{ hadBackup: boolean; aborted: boolean }> {
   if (!running) return { hadBackup: false, aborted: false };
-  const { ended, stop, quitting } = running;
-  quitting.abort();
-  const timer = new AbortController();
-  const grace = delay(graceMs, "late", { signal: timer.signal }).catch(() => {});
-  const aborted = (await Promise.race([ended, grace])) === "late";
-  timer.abort();
-  if (aborted) {
-    stop.abort();
-    await ended;
-  }
-  return { hadBackup: true, aborted };
+  running.quitting.abort();
+  return { hadBackup: true, aborted: await finishOrStop(running, graceMs) };
 }
 
 export function backupPathOf(config: ProjectConfig | null): string | null {

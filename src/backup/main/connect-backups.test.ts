@@ -8,6 +8,7 @@ import { setUserDataFolder } from "../../wiki/main/app-state";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { connectBackups } from "./connect-backups";
 import { exportRequests } from "./export-ipc";
+import { finishExportsBeforeQuit, isExportInProgress } from "./running-exports";
 
 function connect() {
   const wiki = createTestWiki({ ".wiki-config.json": "{}" });
@@ -15,7 +16,8 @@ function connect() {
   setUserDataFolder(join(folder, "profile"));
   mkdirSync(join(folder, "backups"));
   const post = vi.fn();
-  const mainWindow = { destroyed: false, post } as unknown as DesktopWindow;
+  const printToPdf = vi.fn();
+  const mainWindow = { destroyed: false, post, printToPdf } as unknown as DesktopWindow;
   const chooseSaveFile = vi.fn();
   const tray = { setMenu: vi.fn() };
   const shell = {
@@ -37,7 +39,7 @@ function connect() {
   const invoke = serveRequests({ ...backups.requests, ...exports }, surroundings);
   const sent = () => post.mock.calls.map(([text]) => JSON.parse(text).payload);
   const trayEntries = () => tray.setMenu.mock.calls.map(([items]) => items[3].enabled);
-  return { folder, shell, invoke, sent, trayEntries, chooseSaveFile };
+  return { folder, shell, invoke, sent, trayEntries, chooseSaveFile, printToPdf };
 }
 
 test("page and tray see a backup begin and end", async () => {
@@ -79,4 +81,38 @@ test("an export keeps to the file that the user chooses", async () => {
   expect(await invoke("export:saveMarkdown", "Ziegel", "")).toEqual({ saved: true, filePath });
   expect(readFileSync(filePath, "utf8")).toBe("Ziegel");
   expect(readdirSync(folder).sort()).toEqual(["Dach.md", "backups"]);
+});
+
+test("only a whole PDF takes the place of an older one, and hidden remains go", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { folder, invoke, sent, chooseSaveFile, printToPdf } = connect();
+  const filePath = join(folder, "Dach.pdf");
+  const [running, ended] = [`.x.tmp-${process.pid}-1-a`, ".x.tmp-4194305-1-a"];
+  for (const name of ["Dach.pdf", running, ended]) writeFileSync(join(folder, name), "älter");
+  chooseSaveFile.mockResolvedValue(filePath);
+  const print = (written: string | Error) => {
+    printToPdf.mockImplementation(async (path) => {
+      if (written instanceof Error) throw written;
+      writeFileSync(path, written);
+    });
+    return invoke("export:notePdf", "Dach.pdf");
+  };
+  for (const written of ["", "%PDF-1.4 halb", new Error("gone")]) {
+    await expect(print(written)).rejects.toThrow("nicht fertig");
+  }
+  printToPdf.mockReturnValue(new Promise(() => {}));
+  const endless = invoke("export:notePdf", "Dach.pdf");
+  await vi.waitUntil(() => printToPdf.mock.calls.length === 4);
+  expect(isExportInProgress()).toBe(true);
+  await Promise.all([
+    expect(endless).rejects.toMatchObject({ code: "BACKUP_ABORTED" }),
+    finishExportsBeforeQuit(1),
+  ]);
+  expect(readFileSync(filePath, "utf8")).toBe("älter");
+  expect(readdirSync(folder).sort()).toEqual([running, "Dach.pdf", "backups"]);
+
+  const whole = "%PDF-1.4 ganz %%EOF\n";
+  expect(await print(whole)).toEqual({ saved: true, filePath });
+  expect(readFileSync(filePath, "utf8")).toBe(whole);
+  expect(sent().slice(-2)).toEqual([[{ kind: "pdf", percent: null }], []]);
 });

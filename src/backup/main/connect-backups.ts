@@ -14,11 +14,17 @@ import {
 } from "./backup";
 import { computeBackupStatus } from "./backup-status";
 import { exportProjectZip } from "./export-ipc";
+import { finishExportsBeforeQuit, isExportInProgress } from "./running-exports";
 
 export interface Backups {
   services: Pick<
     ShellServices,
-    "runBackup" | "isBackupInProgress" | "finishBackupBeforeQuit" | "exportProjectZip"
+    | "runBackup"
+    | "isBackupInProgress"
+    | "finishBackupBeforeQuit"
+    | "isExportInProgress"
+    | "finishExportsBeforeQuit"
+    | "exportProjectZip"
   >;
   getCurrentBackupStatus(): Promise<BackupStatus>;
   requests: AnswersTo<`app:${string}ackup${string}`>;
@@ -61,6 +67,8 @@ export function connectBackups(getShell: () => Shell): Backups {
       runBackup,
       isBackupInProgress,
       finishBackupBeforeQuit: () => finishBackupBeforeQuit(),
+      isExportInProgress,
+      finishExportsBeforeQuit: () => finishExportsBeforeQuit(),
       exportProjectZip: () =>
         exportProjectZip({
           desktop: getShell().desktop,

@@ -1,16 +1,19 @@
 // The requests that write a note, or the whole wiki, to a file that the user chooses.
-import { writeFile } from "node:fs/promises";
+import { once } from "node:events";
+import { open, writeFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { type AnswersTo, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { liveWindow } from "../../shell/main/shell";
+import { liveWindow, messageOf } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { requireOpenPath } from "../../wiki/main/project";
 import { replaceFile } from "../../wiki/main/replace-file";
 import type { ExportResult } from "../common/channels";
+import { stopIfAborted } from "./backup-error";
 import { writeHtmlExportFile } from "./html-export";
+import { followExport } from "./running-exports";
 import { zipProjectTo } from "./wiki-archive";
 
 export interface ExportParts {
@@ -26,6 +29,7 @@ interface ExportedFile {
   extension: string;
 }
 
+const PDF_END_LENGTH = 1024;
 const MAX_EXPORT_BYTES = 50 * 1024 * 1024;
 
 export function exportRequests(
@@ -60,11 +64,7 @@ export function exportRequests(
         extension: "pdf",
       };
       return saveAs(parts, file, (path) =>
-        replaceFile(path, async (temporaryPath) => {
-          // Where it can't be written, the system says why; the engine's own text would reach the user.
-          await writeFile(temporaryPath, "");
-          await window.printToPdf(temporaryPath);
-        }),
+        followExport("pdf", parts.getMainWindow, (signal) => printTo(window, path, signal)),
       );
     }),
     "export:projectZip": fromMainWindow([], () => exportProjectZip(parts)),
@@ -80,7 +80,38 @@ export async function exportProjectZip(parts: ExportParts): Promise<ExportResult
     filter: tMain("dialog.zipFilter"),
     extension: "zip",
   };
-  return saveAs(parts, file, (path) => zipProjectTo(projectPath, path, { sanitizeConfig: true }));
+  return saveAs(parts, file, (path) =>
+    followExport("zip", parts.getMainWindow, (signal, onProgress) =>
+      zipProjectTo(projectPath, path, { sanitizeConfig: true, signal, onProgress }),
+    ),
+  );
+}
+
+function printTo(window: DesktopWindow, path: string, signal: AbortSignal): Promise<void> {
+  return replaceFile(path, async (temporaryPath) => {
+    // Where it can't be written, the system says why; the engine's own text would reach the user.
+    await writeFile(temporaryPath, "");
+    const stopped = once(signal, "abort").then(() => stopIfAborted(signal));
+    const printed = window.printToPdf(temporaryPath).then(
+      () => endsAsPdf(temporaryPath),
+      (error) => console.error("[Vrelka Wiki] PDF:", messageOf(error)),
+    );
+    if (!(await Promise.race([printed, stopped])))
+      throw new Error(tMain("err.export.pdfUnfinished"));
+  });
+}
+
+/** The engine also calls a printing finished whose page has gone meanwhile. */
+async function endsAsPdf(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const end = Buffer.alloc(Math.min(size, PDF_END_LENGTH));
+    await file.read(end, 0, end.length, size - end.length);
+    return end.includes("%%EOF");
+  } finally {
+    await file.close();
+  }
 }
 
 async function saveAs(

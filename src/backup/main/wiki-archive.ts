@@ -1,6 +1,6 @@
 // Packs a wiki into one ZIP archive that never mixes two states of it: what changes while it is written
 // is packed again. Backups hold everything; exports go to others and hold no secrets.
-import { createHash, type Hash } from "node:crypto";
+import { createHash } from "node:crypto";
 import { createReadStream, readdirSync, readFileSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -11,6 +11,7 @@ import { replaceFile } from "../../wiki/main/replace-file";
 import { takeTurns } from "../../wiki/main/turns";
 import { readZipDirectory } from "../../wiki/main/zip-directory";
 import { createZipWriter, SMALL_FILE, type ZipWriter } from "../../wiki/main/zip-writer";
+import { countTo } from "../common/progress";
 import {
   type ArchiveInventory,
   type ArchiveInventoryEntry,
@@ -32,6 +33,12 @@ export interface ZipProjectOptions {
   stagingTarget?: boolean;
   /** Writes the form for others: without passwords, addresses and checksums. */
   sanitizeConfig?: boolean;
+  /** Hears which share is done, from 0 to 1. */
+  onProgress?: (share: number) => void;
+}
+
+interface EntryOptions extends Pick<ZipProjectOptions, "signal" | "sanitizeConfig"> {
+  onPacked: (bytes: number) => void;
 }
 
 interface BackupManifest {
@@ -59,6 +66,8 @@ Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederher
 `;
 
 const CHUNK = 256 * 1024;
+/** How much could be packed while one more entry is begun. */
+const BYTES_PER_ENTRY = 1000;
 /** How often in a row something may have changed. A look at a large wiki takes a fraction of a second. */
 const MOST_REPEATS = 8;
 const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
@@ -123,13 +132,14 @@ export function archiveSourceProcessingError(error: unknown, path: string): unkn
 async function writeArchive(
   takeInventory: () => Promise<ArchiveInventory>,
   path: string,
-  { signal, sanitizeConfig = false }: ZipProjectOptions,
+  options: ZipProjectOptions,
 ): Promise<void> {
+  const { signal, sanitizeConfig = false } = options;
   stopIfAborted(signal);
   const output = await open(path, "w+", 0o600);
   try {
     const zip = createZipWriter(output);
-    const { inventory, digests } = await packWiki(zip, takeInventory, { signal, sanitizeConfig });
+    const { inventory, digests } = await packWiki(zip, takeInventory, options);
     const planned = inventory.entries.map(({ archivePath }) => archivePath);
     if (!sanitizeConfig) {
       const manifest = buildManifest(inventory, digests);
@@ -154,7 +164,7 @@ async function writeArchive(
 async function packWiki(
   zip: ZipWriter,
   takeInventory: () => Promise<ArchiveInventory>,
-  options: Pick<ZipProjectOptions, "signal" | "sanitizeConfig">,
+  { signal, sanitizeConfig, onProgress = () => {} }: ZipProjectOptions,
 ): Promise<{ inventory: ArchiveInventory; digests: Map<string, string> }> {
   const packed = new Map<string, string>();
   const digests = new Map<string, string>();
@@ -169,11 +179,15 @@ async function packWiki(
         throw createArchiveSourceError(tMain("err.export.changedDuring"));
       }
       const nextTurn = takeTurns();
+      // What is packed again is little, and would only lead the share back.
+      const onPacked = repeats === 0 ? countTo(effortOf(changed), onProgress) : () => {};
       for (const entry of changed) {
         await nextTurn();
-        stopIfAborted(options.signal);
-        digests.set(entry.archivePath, await addEntry(zip, entry, options));
+        stopIfAborted(signal);
+        const parts = { signal, sanitizeConfig, onPacked };
+        digests.set(entry.archivePath, await addEntry(zip, entry, parts));
         packed.set(entry.archivePath, stateOf(entry));
+        onPacked(BYTES_PER_ENTRY);
       }
     } catch (error) {
       // Renamed or deleted between two looks.
@@ -183,11 +197,14 @@ async function packWiki(
   }
 }
 
+const effortOf = (entries: ArchiveInventoryEntry[]): number =>
+  entries.reduce((sum, { type, size }) => sum + BYTES_PER_ENTRY + (type === "file" ? size : 0), 0);
+
 /** Answers the checksum of exactly the bytes that went into the archive; that of a folder is empty. */
 async function addEntry(
   zip: ZipWriter,
   entry: ArchiveInventoryEntry,
-  { signal, sanitizeConfig }: Pick<ZipProjectOptions, "signal" | "sanitizeConfig">,
+  { signal, sanitizeConfig, onPacked }: EntryOptions,
 ): Promise<string> {
   const { archivePath, size } = entry;
   const modified = new Date(entry.mtimeMs);
@@ -200,12 +217,16 @@ async function addEntry(
     return "";
   }
   const hash = createHash("sha256");
+  const onRead = (bytes: Buffer) => {
+    hash.update(bytes);
+    onPacked(bytes.length);
+  };
   if (size <= SMALL_FILE) {
     const content = readSource(entry);
-    hash.update(content);
+    onRead(content);
     await zip.addFile(archivePath, modified, content);
   } else {
-    await zip.addFile(archivePath, modified, { size, chunks: streamSource(entry, hash) }, signal);
+    await zip.addFile(archivePath, modified, { size, chunks: streamSource(entry, onRead) }, signal);
   }
   return hash.digest("hex");
 }
@@ -230,11 +251,11 @@ function readSource({ absolutePath, archivePath }: ArchiveInventoryEntry): Buffe
 
 async function* streamSource(
   { absolutePath, archivePath }: ArchiveInventoryEntry,
-  hash: Hash,
+  onRead: (bytes: Buffer) => void,
 ): AsyncGenerator<Buffer> {
   try {
     for await (const chunk of createReadStream(absolutePath, { highWaterMark: CHUNK })) {
-      hash.update(chunk);
+      onRead(chunk);
       yield chunk;
     }
   } catch (error) {

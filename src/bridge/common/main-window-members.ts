@@ -109,6 +109,7 @@ export const MAIN_WINDOW_MEMBERS = {
     onMaximizedChanged: subscription("window:maximizedChanged"),
     onUnsavedChangesBlockedQuit: subscription("window:unsavedChangesBlockedQuit"),
     cancelQuit: request("window:cancelQuit", 0),
+    onQuitWaits: subscription("window:quitWaits"),
   },
   knownProjects: {
     list: request("projects:getKnown", 0),
@@ -122,6 +123,7 @@ export const MAIN_WINDOW_MEMBERS = {
     saveMarkdown: request("export:saveMarkdown", 2),
     notePdf: request("export:notePdf", 1),
     projectZip: request("export:projectZip", 0),
+    onRunning: subscription("export:running"),
   },
   incoming: {
     load: request("incoming:list", 0),

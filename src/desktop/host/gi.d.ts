@@ -36,6 +36,7 @@ declare module "gi://GObject" {
     class Object {
       // biome-ignore lint/suspicious/noExplicitAny: each signal hands over its own arguments.
       connect(signal: string, handler: (...args: any[]) => unknown): number;
+      disconnect(handler: number): void;
       // biome-ignore lint/suspicious/noExplicitAny: each signal hands over its own arguments.
       connect_after(signal: string, handler: (...args: any[]) => unknown): number;
     }
@@ -568,6 +569,14 @@ declare module "gi://Gtk?version=3.0" {
       set(key: string, value: string): void;
       set_printer(name: string): void;
     }
+    const Unit: { MM: number };
+    class PageSetup {
+      static new(): PageSetup;
+      set_top_margin(margin: number, unit: number): void;
+      set_bottom_margin(margin: number, unit: number): void;
+      set_left_margin(margin: number, unit: number): void;
+      set_right_margin(margin: number, unit: number): void;
+    }
     function get_major_version(): number;
     function get_minor_version(): number;
     function get_micro_version(): number;
@@ -711,6 +720,7 @@ declare module "gi://WebKit2?version=4.1" {
     class PrintOperation extends GObject.Object {
       static new(view: WebView): PrintOperation;
       set_print_settings(settings: Gtk.PrintSettings): void;
+      set_page_setup(setup: Gtk.PageSetup): void;
       print(): void;
     }
     function get_major_version(): number;

@@ -3,6 +3,8 @@ import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
 import WebKit from "gi://WebKit2?version=4.1";
 
+const MARGIN_MM = 10;
+
 export function printToPdf(view: WebKit.WebView, path: string): Promise<void> {
   const settings = Gtk.PrintSettings.new();
   settings.set_printer("Print to File");
@@ -10,10 +12,28 @@ export function printToPdf(view: WebKit.WebView, path: string): Promise<void> {
   settings.set("output-uri", GLib.filename_to_uri(path, null));
   const operation = WebKit.PrintOperation.new(view);
   operation.set_print_settings(settings);
+  operation.set_page_setup(pageSetup());
   return new Promise((resolve, reject) => {
+    let isSamePage = true;
+    const watch = view.connect("load-changed", () => {
+      isSamePage = false;
+    });
     operation.connect("failed", (_operation, error: Error) => reject(error));
     // After a failure too, when the promise is settled already.
-    operation.connect("finished", () => resolve());
+    operation.connect("finished", () => {
+      view.disconnect(watch);
+      if (isSamePage) resolve();
+      else reject(new Error("The page was loaded anew while it was printed."));
+    });
     operation.print();
   });
+}
+
+function pageSetup(): Gtk.PageSetup {
+  const setup = Gtk.PageSetup.new();
+  setup.set_top_margin(MARGIN_MM, Gtk.Unit.MM);
+  setup.set_bottom_margin(MARGIN_MM, Gtk.Unit.MM);
+  setup.set_left_margin(MARGIN_MM, Gtk.Unit.MM);
+  setup.set_right_margin(MARGIN_MM, Gtk.Unit.MM);
+  return setup;
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import {
   clearPreviewSearch,
   closePreview,
+  finishPreviewDrawing,
   openPreview,
   refreshPreview,
   showSearchInPreview,
@@ -25,16 +26,13 @@ function show(markdown: string): void {
   text = markdown;
   const source = { readText: () => text, getNoteIndex: () => [], projectPath: null };
   openPreview(pane, { ...source, onRendered: () => {} });
-  finishDrawing();
+  finishPreviewDrawing();
 }
 
 function refresh(): void {
   refreshPreview();
-  finishDrawing();
+  finishPreviewDrawing();
 }
-
-/** Nothing is printed half drawn. */
-const finishDrawing = () => window.dispatchEvent(new Event("beforeprint"));
 
 const marked = () => Array.from(pane.querySelectorAll("mark"), (mark) => mark.textContent);
 
@@ -55,7 +53,7 @@ it("draws a short note at once on a busy machine, and once more for all librarie
   expect(pane.textContent).toContain("Text x");
   clock.mockRestore();
   await vi.waitFor(() => expect(pane.querySelector(".katex")).not.toBeNull(), 20_000);
-  finishDrawing();
+  finishPreviewDrawing();
   expect(pane.querySelector(".hljs-keyword")).not.toBeNull();
   expect(onRendered).toHaveBeenCalledTimes(2);
 }, 30_000);

@@ -77,8 +77,6 @@ globalThis.__vrelkaWikiPreviewLabels = {
   },
 };
 
-window.addEventListener("beforeprint", finishPreviewDrawing);
-
 /** Draws ahead what is short, and the beginning of what is long. */
 export function* beginPreview(
   pane: HTMLElement,

@@ -16,6 +16,7 @@ import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
 import { signedLabel } from "./button-menu";
+import { printShownNote } from "./print";
 
 interface Export {
   label: MessageKey;
@@ -39,7 +40,7 @@ const EXPORTS = {
   pdf: {
     label: "export.pdf",
     done: "app.ui.exportPdfDone",
-    write: (name) => vrelkaAPI.exportApi.notePdf(`${name}.pdf`),
+    write: (name) => printShownNote(() => vrelkaAPI.exportApi.notePdf(`${name}.pdf`)),
   },
   zip: {
     label: "export.zip",

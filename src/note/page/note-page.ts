@@ -38,7 +38,6 @@ import { setFocusMode } from "../../looks/page/theme";
 import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";
-import "./print";
 import { showTablePicker } from "./table-picker";
 import { closeTagSuggestions } from "./tag-suggestions";
 import { saveTextElsewhere } from "./unsaved-text";

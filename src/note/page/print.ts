@@ -1,5 +1,16 @@
-// On paper a note stands dark on white, whatever the window looks like.
+// A note on paper: dark on white whatever the window looks like, whole, and as it was when the printing
+// began, whatever becomes of the page meanwhile.
+import { finishPreview } from "../../editor/page/editor";
+import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
+import { element } from "../../frame/page/element";
+import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";
 import { markTheme } from "../../looks/page/theme";
+
+/** In letters. Short words break only in tables of very many columns. */
+const LENGTHS_OF_BROKEN_WORDS = [18, 7, 1];
+const CONTROLS = ".copy-btn, .code-block .lang, .img-size-buttons, .kanban-move-btn";
+/** Pictures that are on the page already are there at once. */
+const PATIENCE_MS = 3000;
 
 let wasDark = false;
 
@@ -10,3 +21,47 @@ window.addEventListener("beforeprint", () => {
 window.addEventListener("afterprint", () => {
   if (wasDark) markTheme("dark");
 });
+
+/** `print` completes once the last page is drawn. */
+export async function printShownNote<Result>(print: () => Promise<Result>): Promise<Result> {
+  await loadPreviewLibraries();
+  const sheet = copyPreview();
+  document.body.append(sheet);
+  try {
+    breakWideTables(sheet);
+    await picturesOf(sheet);
+    return await finishBeforeLeaving(print());
+  } finally {
+    sheet.remove();
+  }
+}
+
+function copyPreview(): HTMLElement {
+  finishPreview();
+  const sheet = element("div", { class: "printed-note", "aria-hidden": true });
+  const text = document.querySelector("#previewContainer > .preview-content");
+  if (text) sheet.append(text.cloneNode(true));
+  for (const control of sheet.querySelectorAll(CONTROLS)) control.remove();
+  for (const section of sheet.querySelectorAll("details")) section.open = true;
+  return sheet;
+}
+
+/** Paper does not scroll: words break where a table would be cut off, and only there. */
+function breakWideTables(sheet: HTMLElement): void {
+  sheet.classList.add("measured");
+  let tables = [...sheet.querySelectorAll("table")];
+  for (const letters of LENGTHS_OF_BROKEN_WORDS) {
+    tables = tables.filter((table) => table.offsetWidth > (table.parentElement?.clientWidth ?? 0));
+    const word = new RegExp(`\\S{${letters}}`);
+    for (const cell of tables.flatMap((table) => [...table.querySelectorAll("td, th")])) {
+      if (word.test(cell.textContent)) cell.classList.add("breaks-words");
+    }
+  }
+  sheet.classList.remove("measured");
+}
+
+async function picturesOf(sheet: HTMLElement): Promise<void> {
+  const pictures = Array.from(sheet.querySelectorAll("img"), (image) => image.decode());
+  const tooLate = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
+  await Promise.race([Promise.allSettled(pictures), tooLate]);
+}

@@ -1,5 +1,6 @@
 // Restores a backup that the user chooses into a new folder. The open wiki is never touched.
 import { dirname, resolve } from "node:path";
+import { inPercent } from "../../backup/common/progress";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -112,7 +113,9 @@ async function restoreInto(
   const notices = new Set<RestoreNotice>();
   const restore = async (allowCorrupt: boolean): Promise<RestoreResult> => {
     const onNotice = (code: RestoreNotice) => void notices.add(code);
-    const onProgress = reportProgress(window);
+    const onProgress = inPercent((percent) => {
+      sendEvent(window, "backup:restoreProgress", percent);
+    });
     const options = { allowCorrupt, onNotice, onProgress };
     const path = await restoreBackupToNewFolder(zip, folder, options);
     return { ok: true, path, notices: [...notices].map(noticeText) };
@@ -126,16 +129,6 @@ async function restoreInto(
     if (answer !== 0) return { ok: false, message: tMain("dialog.restoreCorruptCanceled") };
   }
   return restore(true).catch((error) => ({ ok: false, message: failureText(error) }));
-}
-
-function reportProgress(window: DesktopWindow): (share: number) => void {
-  let shown = -1;
-  return (share) => {
-    const percent = Math.floor(share * 100);
-    if (percent === shown) return;
-    shown = percent;
-    sendEvent(window, "backup:restoreProgress", percent);
-  };
 }
 
 /** Only an error that lists them, and be it none, leaves something to restore. */

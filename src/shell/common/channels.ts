@@ -90,4 +90,6 @@ export interface ShellEvents {
   "menu:open-find-replace": undefined;
   "window:maximizedChanged": boolean;
   "window:unsavedChangesBlockedQuit": undefined;
+  /** Whether the end of the application waits for work that goes on. */
+  "window:quitWaits": boolean;
 }

@@ -93,6 +93,8 @@ async function exportWikiAsZip(shell: Shell): Promise<void> {
       message: tMain("dialog.exportDone", { path: filePath }),
     });
   } catch (error) {
+    // The end of the application has stopped it, and a question would stop that end.
+    if (shell.quitInProgress) return;
     const title = tMain("dialog.exportFailedTitle");
     const detail = explainError(error);
     const options = { kind: "error", title, message: title, detail } as const;

@@ -3,43 +3,55 @@ import { quitCleanly, requestQuit, resetQuitState } from "./quit";
 import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "./shell";
 
 const close = vi.fn();
-let finishBackup: (() => void) | undefined;
+const post = vi.fn();
+let finishWork: Record<string, () => void>;
 let shell: Shell;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  finishBackup = undefined;
+  finishWork = {};
+  const work = (name: string) => () =>
+    new Promise<void>((resolve) => {
+      finishWork[name] = () => {
+        delete finishWork[name];
+        resolve();
+      };
+    });
   shell = {
     ...NEW_SHELL,
+    mainWindow: { post },
     desktop: { windows: () => [{ close }] },
     services: {
       ...ABSENT_SERVICES,
-      isBackupInProgress: () => finishBackup !== undefined,
-      finishBackupBeforeQuit: () =>
-        new Promise<void>((resolve) => {
-          finishBackup = () => {
-            finishBackup = undefined;
-            resolve();
-          };
-        }),
+      finishBackupBeforeQuit: work("backup"),
+      finishExportsBeforeQuit: work("export"),
     },
   } as unknown as Shell;
 });
 
-test("every quit waits for a running backup, and there is only one", async () => {
-  const quit = quitCleanly(shell);
-  await quitCleanly(shell);
-  requestQuit(shell);
-  expect(close).not.toHaveBeenCalled();
-  finishBackup?.();
-  await quit;
-  expect(close).toHaveBeenCalledOnce();
-  expect(shell).toMatchObject({ isQuitting: true, quitInProgress: true });
-});
+test.each(["isBackupInProgress", "isExportInProgress"] as const)(
+  "every quit waits for running work, says so, and there is only one: %s",
+  async (isInProgress) => {
+    shell.services[isInProgress] = () => true;
+    requestQuit(shell);
+    requestQuit(shell);
+    const told = () => post.mock.calls.map(([event]) => JSON.parse(event).payload);
+    await vi.waitUntil(() => told().length > 0);
+    finishWork.backup?.();
+    await vi.waitFor(() => expect(told()).toEqual([true]));
+    expect(close).not.toHaveBeenCalled();
+    finishWork.export?.();
+    await vi.waitUntil(() => close.mock.calls.length > 0);
+    expect(close).toHaveBeenCalledOnce();
+    expect(told()).toEqual([true, false]);
+    expect(shell).toMatchObject({ isQuitting: true, quitInProgress: true });
+  },
+);
 
 test("work that fails does not keep the application from ending", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   shell.services.finishBackupBeforeQuit = () => Promise.reject(new Error("kaputt"));
+  shell.services.finishExportsBeforeQuit = async () => undefined;
   await quitCleanly(shell);
   expect(close).toHaveBeenCalledOnce();
 });

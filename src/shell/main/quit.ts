@@ -1,21 +1,25 @@
 // Ends the application without losing a word: running work gets its time, and a page with unsaved
 // text can stop the quit.
 import { setTimeout as delay } from "node:timers/promises";
+import { sendEvent } from "../../bridge/main/window-bridge";
 import { finishChanges } from "../../wiki/main/write-order";
 import { messageOf, type Shell } from "./shell";
 
 const SYNC_WAIT = 5000;
 const SYNC_POLL = 100;
+const UNNOTICED_WAIT = 300;
 
 /** The one quit sequence; a second call while it runs does nothing. */
 export async function quitCleanly(shell: Shell): Promise<void> {
   if (shell.quitInProgress) return;
   shell.quitInProgress = true;
+  const stopTelling = tellOfWait(shell);
   try {
     await finishRunningWork(shell);
   } catch (error) {
     console.error("[Vrelka Wiki] Vor dem Beenden ging etwas schief:", messageOf(error));
   }
+  stopTelling();
   shell.isQuitting = true;
   requestQuit(shell);
 }
@@ -30,7 +34,9 @@ export function quitOnSignals(shell: Shell): void {
 /** Every road to the end of the process passes here before a window closes. */
 export function requestQuit(shell: Shell): void {
   const { services } = shell;
-  if (!shell.isQuitting && (services.isBackupInProgress() || services.isSyncInProgress())) {
+  const isAtWork =
+    services.isBackupInProgress() || services.isExportInProgress() || services.isSyncInProgress();
+  if (!shell.isQuitting && isAtWork) {
     void quitCleanly(shell);
     return;
   }
@@ -53,9 +59,19 @@ export function resetQuitState(shell: Shell): void {
   shell.services.quitCanceled();
 }
 
-/** A running backup ends or gives up its unfinished archive; a sync is waited for only so long. */
-export async function finishRunningWork({ services }: Shell): Promise<void> {
-  await services.finishBackupBeforeQuit();
+/** So that a window that stays open for a while doesn't look as if it hung. */
+function tellOfWait(shell: Shell): () => void {
+  const tell = (waits: boolean) => sendEvent(shell.mainWindow, "window:quitWaits", waits);
+  const timer = setTimeout(() => tell(true), UNNOTICED_WAIT);
+  return () => {
+    clearTimeout(timer);
+    tell(false);
+  };
+}
+
+/** Backups and exports end or give up their unfinished files; a sync is waited for only so long. */
+async function finishRunningWork({ services }: Shell): Promise<void> {
+  await Promise.all([services.finishBackupBeforeQuit(), services.finishExportsBeforeQuit()]);
   await finishChanges();
   const end = Date.now() + SYNC_WAIT;
   while (services.isSyncInProgress() && Date.now() < end) await delay(SYNC_POLL);

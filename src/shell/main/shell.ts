@@ -80,6 +80,8 @@ export interface ShellServices {
   runBackup(options: { force: boolean }): Promise<unknown>;
   isBackupInProgress(): boolean;
   finishBackupBeforeQuit(): Promise<unknown>;
+  isExportInProgress(): boolean;
+  finishExportsBeforeQuit(): Promise<unknown>;
   exportProjectZip(): Promise<{ saved: boolean; filePath?: string }>;
   isSyncInProgress(): boolean;
   /** Raises the busy message while a sync or another such change runs. */
@@ -100,6 +102,8 @@ export const ABSENT_SERVICES: ShellServices = {
   runBackup: async () => undefined,
   isBackupInProgress: () => false,
   finishBackupBeforeQuit: async () => undefined,
+  isExportInProgress: () => false,
+  finishExportsBeforeQuit: async () => undefined,
   exportProjectZip: async () => ({ saved: false }),
   isSyncInProgress: () => false,
   runExclusiveSyncMutation: async (operation) => operation(),

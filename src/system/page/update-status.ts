@@ -1,7 +1,11 @@
 // Shows the update status in the main window: at the foot of the sidebar, in the status bar and in the
 // update toast. What the user does with it is wired in the frame.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { showUpdateToast, type ToastOptions } from "../../frame/page/dialogs/toast";
+import {
+  showToastProgress,
+  showUpdateToast,
+  type ToastOptions,
+} from "../../frame/page/dialogs/toast";
 import {
   installDownloadedUpdate,
   updateToastKey,
@@ -73,7 +77,7 @@ export async function renderUpdateToastFromStatus(status: UpdateStatus): Promise
   }
   const shown = document.querySelector<HTMLElement>(`.update-toast[data-update-phase="${phase}"]`);
   if (phase === "downloading" && shown) {
-    showProgress(shown, percentOf(status));
+    showToastProgress(shown, percentOf(status));
     updateToastState.lastRenderedUpdateToastKey = key;
     return;
   }
@@ -167,15 +171,6 @@ async function offerDownload(status: UpdateStatus): Promise<ToastOptions | null>
     primaryBusyLabel: t("app.update.downloadStarting"),
     onPrimary: () => vrelkaAPI.downloadUpdate(),
   };
-}
-
-/** Drawn into the same toast, so that it keeps the focus and is not announced anew. */
-function showProgress(toast: HTMLElement, percent: number): void {
-  const bar = toast.querySelector<HTMLElement>("#updateToastProgressBar");
-  if (bar) bar.style.width = `${percent}%`;
-  toast.querySelector(".update-toast-progress")?.setAttribute("aria-valuenow", String(percent));
-  const value = toast.querySelector("#updateToastProgressValue");
-  if (value) value.textContent = `${percent} %`;
 }
 
 function percentOf({ downloadPercent }: UpdateStatus): number {

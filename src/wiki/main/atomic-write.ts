@@ -21,7 +21,7 @@ import {
 import { basename, dirname, join } from "node:path";
 import { cutToBytes } from "./text-bytes";
 
-const TEMP_NAME = /^\..+\.tmp-\d+-\d+-[0-9a-fA-F]+$/s;
+const TEMP_NAME = /^\..+\.tmp-(\d+)-\d+-[0-9a-fA-F]+$/s;
 /** Stands in a temporary name for an entry on its way to another file system. */
 const MOVING = "move";
 const PERMISSION_BITS = 0o777;
@@ -106,6 +106,12 @@ export function atomicCopyFileSync(sourcePath: string, targetPath: string): void
 
 export function isAtomicTempFileName(name: unknown): boolean {
   return typeof name === "string" && TEMP_NAME.test(name);
+}
+
+/** The number of the process that writes such a file, or once did. */
+export function writerOfTempFile(name: string): number | undefined {
+  const writer = TEMP_NAME.exec(name)?.[1];
+  return writer === undefined ? undefined : Number(writer);
 }
 
 /** Removes what interrupted writes left anywhere below a folder; never fails. */

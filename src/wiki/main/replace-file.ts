@@ -1,21 +1,40 @@
 // Puts a large file in its place as a whole, without holding up other requests: written beside its
 // target, brought to the disk, and renamed.
-import { open, rename, rm } from "node:fs/promises";
+import { open, readdir, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { temporaryNameFor } from "./atomic-write";
+import { temporaryNameFor, writerOfTempFile } from "./atomic-write";
 
 /** `write` makes the file at the given path. After a failure the target is as it was. */
 export async function replaceFile(
   targetPath: string,
   write: (temporaryPath: string) => Promise<void>,
 ): Promise<void> {
-  const temporaryPath = join(dirname(targetPath), temporaryNameFor(basename(targetPath)));
+  const folder = dirname(targetPath);
+  await removeRemains(folder);
+  const temporaryPath = join(folder, temporaryNameFor(basename(targetPath)));
   try {
     await write(temporaryPath);
     await moveIntoPlace(temporaryPath, targetPath);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;
+  }
+}
+
+/** What stayed hidden there because the application ended in the middle of its work. */
+async function removeRemains(folder: string): Promise<void> {
+  for (const name of await readdir(folder).catch(() => [])) {
+    const writer = writerOfTempFile(name);
+    if (writer !== undefined && !isRunning(writer)) await rm(join(folder, name)).catch(() => {});
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    process.kill(processId, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== "ESRCH";
   }
 }
 

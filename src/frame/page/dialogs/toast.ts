@@ -97,6 +97,15 @@ export function showUpdateToast(options: ToastOptions): HTMLElement {
   return toast;
 }
 
+/** Drawn into the same toast, so that it keeps the focus and is not announced anew. */
+export function showToastProgress(toast: HTMLElement, percent: number): void {
+  const bar = toast.querySelector<HTMLElement>("#updateToastProgressBar");
+  if (bar) bar.style.width = `${percent}%`;
+  toast.querySelector(".update-toast-progress")?.setAttribute("aria-valuenow", String(percent));
+  const value = toast.querySelector("#updateToastProgressValue");
+  if (value) value.textContent = `${percent} %`;
+}
+
 /** Offers to take back what was just done. The shortcut Ctrl+Alt+Z presses its action too. */
 export function showUndoToast({
   message,

@@ -107,6 +107,8 @@ export default {
     hint: "Das Verhalten lässt sich später unter Einstellungen → Allgemein → „Beim Schließen“ ändern.",
     quit: "Beenden",
     minimise: "Minimieren",
+    waiting:
+      "Vrelka-Wiki wird beendet, sobald das laufende Backup, der Export oder der Abgleich fertig ist.",
   },
   bug: {
     title: "Fehler melden",

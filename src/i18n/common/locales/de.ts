@@ -201,6 +201,8 @@ export default {
     html: "⬇ Als HTML exportieren",
     pdf: "⬇ Als PDF exportieren",
     zip: "⬇ Ganzes Wiki als ZIP exportieren",
+    pdfRunning: "Das PDF wird geschrieben …",
+    zipRunning: "Das Wiki wird als ZIP gespeichert …",
     securityHint:
       "Exportierte Dateien enthalten Inhalte deines Wikis.<br>Schütze diese Dateien entsprechend.",
   },

@@ -201,6 +201,8 @@ export default {
     html: "⬇ Export as HTML",
     pdf: "⬇ Export as PDF",
     zip: "⬇ Export entire wiki as ZIP",
+    pdfRunning: "The PDF is being written …",
+    zipRunning: "The wiki is being saved as a ZIP …",
     securityHint:
       "Exported files contain content from your wiki.<br>Protect these files accordingly.",
   },

@@ -248,6 +248,8 @@ export default {
     unknownDamage: "Unbekannter Integritätsfehler",
   },
   export: {
+    pdfUnfinished:
+      "Das PDF wurde nicht fertig. Eine ältere Datei dieses Namens ist unverändert. Versuche es noch einmal.",
     notReadable: "Der Wiki-Ordner ist für das Backup nicht lesbar.",
     backslash:
       "„{path}“ enthält einen Rückwärts-Schrägstrich (\\) im Namen und lässt sich deshalb nicht sichern. Bitte benenne es um.",

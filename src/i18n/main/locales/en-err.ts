@@ -229,6 +229,7 @@ export default {
     unknownDamage: "Unknown integrity error",
   },
   export: {
+    pdfUnfinished: "The PDF was not finished. An older file of this name is unchanged. Try again.",
     notReadable: "The wiki folder cannot be read for the backup.",
     backslash:
       "“{path}” has a backslash (\\) in its name and therefore cannot be backed up. Please rename it.",
