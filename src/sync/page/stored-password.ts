@@ -7,19 +7,16 @@ import { t } from "../../i18n/page/i18n";
 import type { SyncSettingsView } from "../common/records";
 import type { SyncForm } from "./sync-form";
 
-/** Answers what stores or forgets it after an action. */
+/** Answers what stores or forgets it after an action. Until `view` is there, nothing can be chosen. */
 export function wirePassword(
   form: SyncForm,
-  { encryptionAvailable, hasSavedPassword }: SyncSettingsView,
+  view: Promise<SyncSettingsView | null>,
   isAutomatic: boolean,
 ): () => Promise<void> {
   const { syncApi } = vrelkaAPI;
   const { auto, remember, interval, password } = form;
-  let isStored = hasSavedPassword;
-  remember.input.checked = isStored;
-  if (isStored) password.placeholder = "•".repeat(8);
-  // One that is stored can always be forgotten.
-  if (!encryptionAvailable) setAvailable(remember, isStored, t("app.sy.noKeyring"), true);
+  let isStored = false;
+  let encryptionAvailable = false;
 
   let saved = { enabled: isAutomatic, intervalMinutes: Number(interval.value) };
   /** Answers whether it worked. */
@@ -52,7 +49,18 @@ export function wirePassword(
     if (persist && wasOn) void persistAutoSyncSettings();
   };
   auto.input.checked = isAutomatic;
-  refreshAutoAvailability(false);
+  for (const control of [auto.input, remember.input, interval]) control.disabled = true;
+  void view.then((settings) => {
+    if (!settings) return;
+    isStored = settings.hasSavedPassword;
+    encryptionAvailable = settings.encryptionAvailable;
+    remember.input.checked = isStored;
+    if (isStored) password.placeholder = "•".repeat(8);
+    // One that is stored can always be forgotten.
+    const isUsable = encryptionAvailable || isStored;
+    setAvailable(remember, isUsable, t("app.sy.noKeyring"), !encryptionAvailable);
+    refreshAutoAvailability(false);
+  });
   remember.input.addEventListener("change", () => refreshAutoAvailability(true));
   for (const control of [auto.input, interval]) {
     control.addEventListener("change", () => void persistChoice());

@@ -82,6 +82,9 @@ function conflictRow(
     }
     row.classList.add("is-resolved");
     reasonLine.textContent = t("app.sy.resolved");
+    row.replaceChildren(
+      ...[row.querySelector("strong"), reasonLine].filter((part) => part !== null),
+    );
     settled();
     await refreshAll();
   }
@@ -90,7 +93,7 @@ function conflictRow(
 }
 
 /** The back end settles one at a time and refuses a second. */
-function inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+export function inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
   const answer = lastTurn.then(work);
   lastTurn = answer.catch(() => {});
   return answer;

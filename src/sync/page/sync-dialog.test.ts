@@ -17,10 +17,10 @@ const CONFLICT: SyncConflict = {
 };
 const RESULT = { uploaded: 2, downloaded: 0, skipped: 5, deletedLocal: 0, deletedRemote: 1 };
 
-const config = {};
+const account = { url: "https://cloud.example/dav", username: "anna" };
+const config = { sync: { ...account, autoSync: { enabled: true, intervalMinutes: 45 } } };
 const view = {
-  url: "https://cloud.example/dav",
-  username: "anna",
+  ...account,
   allowSelfSigned: false,
   hasSavedPassword: true,
   encryptionAvailable: true,
@@ -28,7 +28,6 @@ const view = {
 };
 const syncApi = {
   getSettings: vi.fn(async () => view),
-  getAutoSyncSettings: vi.fn(async () => ({ enabled: true, intervalMinutes: 45, config })),
   getStatus: vi.fn(async () => IDLE as SyncStatus),
   getHistory: vi.fn(async () => [] as unknown[]),
   saveSettings: vi.fn(async (_settings: unknown) => ({ saved: true, config })),
@@ -46,6 +45,7 @@ Element.prototype.scrollIntoView = () => {};
 loadMainWindowPage();
 const { closeManagedDialogs } = await import("../../frame/page/dialogs/dialog");
 const { refreshAll } = await import("../../frame/page/refresh");
+const { setProject } = await import("../../frame/page/state");
 const { openSyncSettingsModal } = await import("./sync-dialog");
 const { applySyncStatus } = await import("./sync-indicators");
 
@@ -62,6 +62,7 @@ function type(id: string, text: string): void {
 
 beforeEach(() => {
   closeManagedDialogs(".prompt-overlay");
+  setProject({ path: "/wiki", config });
   vi.clearAllMocks();
 });
 
@@ -110,8 +111,7 @@ test("asks before the first sync, and lets the user decide its conflicts", async
   action("keep-both").click();
   await vi.waitFor(() => expect(row.textContent).toContain("Kein Netz"));
   action("keep-both").click();
-  await vi.waitFor(() => expect(row.textContent).toContain("✓ gelöst"));
-  expect(action("keep-local").disabled).toBe(true);
+  await vi.waitFor(() => expect(row.textContent).toBe("A/<b>.md✓ gelöst"));
   expect([statusLine(), find("#syncStatusPill").textContent]).toEqual([
     "✓ Alle Konflikte sind gelöst.",
     "Erfolgreich",
@@ -143,6 +143,46 @@ test("lets the user decide about notes that are missing on the server", async ()
     expect.objectContaining({ missingFiles: "trash", url: view.url }),
   );
   expect(find("#syncRetryRow").hidden).toBe(true);
+});
+
+test("a keychain that hangs holds up its own switches alone", async () => {
+  let answer = (_view: typeof view): void => {};
+  syncApi.getSettings.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await openSyncSettingsModal();
+  expect(input("syncModalUrl").value).toBe(view.url);
+  expect([input("syncModalRemember").disabled, action("syncall").disabled]).toEqual([true, false]);
+  type("syncModalUrl", "https://neu.example");
+  type("syncModalPass", "getippt");
+  answer(view);
+  await vi.waitFor(() => expect(input("syncModalRemember").checked).toBe(true));
+  const typed = [input("syncModalUrl").value, input("syncModalPass").value];
+  expect(typed).toEqual(["https://neu.example", "getippt"]);
+});
+
+test("a sync that runs is followed, whoever has started it", async () => {
+  syncApi.getStatus.mockResolvedValueOnce({ ...IDLE, state: "syncing" } as SyncStatus);
+  await openSyncSettingsModal();
+  action("syncall").click();
+  expect(statusLine()).toBe("Synchronisiere …");
+  applySyncStatus({ ...IDLE, lastSyncAt: new Date().toISOString() } as SyncStatus);
+  expect(statusLine()).toContain("Zuletzt erfolgreich synchronisiert");
+
+  let end = (_result: Awaited<ReturnType<typeof syncApi.syncAll>>): void => {};
+  syncApi.syncAll.mockReturnValueOnce(
+    new Promise((resolve) => {
+      end = resolve;
+    }),
+  );
+  action("syncall").click();
+  action("syncall").click();
+  await vi.waitFor(() => expect(syncApi.syncAll).toHaveBeenCalled());
+  end({ ...RESULT, conflicts: [] });
+  await vi.waitFor(() => expect(statusLine()).toContain("✓ 2 hochgeladen"));
+  expect(syncApi.syncAll).toHaveBeenCalledOnce();
 });
 
 test("says once why the settings can't be saved, and then closes", async () => {

@@ -10,21 +10,20 @@ import {
 } from "../../frame/page/dialogs/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatRelativeTime } from "../../frame/page/format";
-import { adoptConfig } from "../../frame/page/live-config";
+import { adoptConfig, wikiSetting } from "../../frame/page/live-config";
 import { isPageLocked } from "../../frame/page/page-lock";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
 import type {
-  AutoSyncSettings,
   MissingDecision,
   SyncConflict,
   SyncCredentials,
   SyncResult,
-  SyncSettingsView,
+  SyncSettings,
   SyncStatus,
 } from "../common/records";
 import { wirePassword } from "./stored-password";
-import { renderConflicts } from "./sync-conflicts";
+import { inTurn, renderConflicts } from "./sync-conflicts";
 import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
 import { wireSyncHistory } from "./sync-history";
 import { onSyncStatus, syncProgressText } from "./sync-indicators";
@@ -37,30 +36,35 @@ const PILLS = {
   error: "app.ui.syncPillError",
 } as const;
 
+const KEYCHAIN_PATIENCE_MS = 100;
+
 /** The question about the first sync comes once, until the page loads again. */
 let syncConfirmedThisSession = false;
 
 export async function openSyncSettingsModal(): Promise<void> {
   if (isPageLocked()) return;
   closeManagedDialogs(".prompt-overlay", { restoreFocus: false });
-  const { syncApi } = vrelkaAPI;
-  let settings: SyncSettingsView;
-  let automatic: AutoSyncSettings;
-  try {
-    [settings, automatic] = await Promise.all([
-      syncApi.getSettings(),
-      syncApi.getAutoSyncSettings(),
-    ]);
-  } catch (error) {
-    console.error("[Vrelka Wiki] Sync-Einstellungen konnten nicht gelesen werden:", error);
-    return;
-  }
-  adoptConfig(settings.config);
+  const view = vrelkaAPI.syncApi.getSettings().then(
+    (answer) => {
+      adoptConfig(answer.config);
+      return answer;
+    },
+    (error) => {
+      console.error("[Vrelka Wiki] Sync-Einstellungen konnten nicht gelesen werden:", error);
+      return null;
+    },
+  );
+  // A keychain that hangs holds up nothing but what depends on it.
+  const known = await Promise.race([view, pause(KEYCHAIN_PATIENCE_MS)]);
   const form = createSyncForm();
-  form.url.value = settings.url;
-  form.user.value = settings.username;
-  form.selfSigned.input.checked = settings.allowSelfSigned;
-  fillIntervals(form.interval, Number(automatic.intervalMinutes));
+  const { url, username, allowSelfSignedCertificate, autoSync }: SyncSettings = wikiSetting("sync");
+  form.url.value = url ?? "";
+  form.user.value = username ?? "";
+  form.selfSigned.input.checked = allowSelfSignedCertificate === true;
+  fillIntervals(form.interval, Number(autoSync?.intervalMinutes) || undefined);
+  // Who has set it up comes to synchronise.
+  form.setup.open = !isComplete(form) || !known?.hasSavedPassword;
+  const maybePersistPassword = wirePassword(form, view, autoSync?.enabled === true);
   // The frame that shows the dialog has enough to lay out.
   await new Promise<void>(afterNextFrame);
   if (isPageLocked()) return;
@@ -68,18 +72,34 @@ export async function openSyncSettingsModal(): Promise<void> {
   closeManagedDialogs(".sync-overlay", { restoreFocus: false });
   document.body.append(form.overlay);
 
-  // Who has set it up comes to synchronise.
-  form.setup.open = !isComplete(form) || !settings.hasSavedPassword;
   wireFields(form);
-  const maybePersistPassword = wirePassword(form, settings, automatic.enabled);
-  const refreshHistory = wireSyncHistory(form.historyToggle, form.history);
   wireClosing(form);
-  const unfollow = onSyncStatus(({ progress }) => {
-    if (!form.overlay.isConnected) return unfollow();
-    if (progress) setStatus(form, syncProgressText(progress), "pending");
+  const refreshHistory = wireSyncHistory(form.historyToggle, form.history);
+  const own: OwnWork = { isRunning: false };
+  const synchronise = wireActions(form, own, maybePersistPassword, refreshHistory);
+  const follow = (status: SyncStatus) => {
+    if (status.progress) setStatus(form, syncProgressText(status.progress), "pending");
+    if (own.isRunning) return;
+    // The automatic sync, or what was started before the dialog was closed and opened again.
+    if (isRunning(status) || isBusy(form)) showStatus(form, status, synchronise);
+  };
+  const unfollow = onSyncStatus((status) => {
+    if (form.overlay.isConnected) follow(status);
+    else unfollow();
   });
-  const synchronise = wireActions(form, maybePersistPassword, refreshHistory);
-  await showLastStatus(form, synchronise);
+  // It only informs: without an answer the dialog works all the same.
+  const status = await vrelkaAPI.syncApi.getStatus().catch(() => null);
+  // The user may have started something meanwhile.
+  if (status && form.status.hidden) showStatus(form, status, synchronise);
+}
+
+/** What the dialog itself has started. It tells how that ended. */
+interface OwnWork {
+  isRunning: boolean;
+}
+
+function pause(time: number): Promise<null> {
+  return new Promise((resolve) => setTimeout(resolve, time, null));
 }
 
 function setStatus(form: SyncForm, text: string, kind: StatusKind): void {
@@ -88,7 +108,17 @@ function setStatus(form: SyncForm, text: string, kind: StatusKind): void {
   form.status.dataset.kind = kind;
   form.pill.textContent = t(PILLS[kind]);
   form.pill.dataset.kind = kind;
-  if (text) form.subline.textContent = text;
+}
+
+/** The buttons keep the focus meanwhile, and do nothing. */
+function setBusy(form: SyncForm, isBusy: boolean): void {
+  for (const button of [form.test, form.upload, form.syncAll]) {
+    button.setAttribute("aria-disabled", String(isBusy));
+  }
+}
+
+function isBusy(form: SyncForm): boolean {
+  return form.syncAll.getAttribute("aria-disabled") === "true";
 }
 
 function showConflicts(form: SyncForm, conflicts: readonly SyncConflict[]): void {
@@ -154,6 +184,7 @@ function wireClosing(form: SyncForm): void {
 
 function wireActions(
   form: SyncForm,
+  own: OwnWork,
   maybePersistPassword: () => Promise<void>,
   refreshHistory: () => Promise<void>,
 ): Synchronise {
@@ -164,15 +195,23 @@ function wireActions(
   const act = async (pending: string, request: () => Promise<[string, StatusKind]>) => {
     form.retryRow.hidden = true;
     setStatus(form, pending, "pending");
+    own.isRunning = true;
+    setBusy(form, true);
     try {
       await persistUrlAndUser(form);
       setStatus(form, ...(await request()));
     } catch (error) {
       setStatus(form, readableIpcErrorMessage(error), "error");
     }
+    own.isRunning = false;
+    setBusy(form, false);
   };
+  const onPress = (button: HTMLButtonElement, work: () => Promise<void>) =>
+    button.addEventListener("click", () => {
+      if (!isBusy(form)) void work();
+    });
 
-  form.test.addEventListener("click", () =>
+  onPress(form.test, () =>
     act(t("app.sy.connecting"), async () => {
       await syncApi.testConnection(credentials());
       await maybePersistPassword();
@@ -180,16 +219,16 @@ function wireActions(
     }),
   );
 
-  form.upload.addEventListener("click", async () => {
+  onPress(form.upload, async () => {
     const confirmed = await showConfirmDialog({
       title: t("app.sy.uploadTitleConfirm"),
       message: t("app.sy.uploadConfirmBody"),
       confirmLabel: t("app.sy.uploadConfirm"),
       danger: true,
     });
-    if (!confirmed) return;
+    if (!confirmed || isBusy(form)) return;
     await act(t("app.sy.uploading"), async () => {
-      const { uploaded } = await syncApi.uploadAll(credentials());
+      const { uploaded } = await inTurn(() => syncApi.uploadAll(credentials()));
       await maybePersistPassword();
       return [t("app.ui.syncUploaded", { count: uploaded }), "ok"];
     });
@@ -198,10 +237,8 @@ function wireActions(
   const synchronise = async (missingFiles?: MissingDecision) => {
     showConflicts(form, []);
     await act(t("app.sy.syncing"), async () => {
-      const result = await syncApi.syncAll({
-        ...credentials(),
-        ...(missingFiles && { missingFiles }),
-      });
+      const request = { ...credentials(), ...(missingFiles && { missingFiles }) };
+      const result = await inTurn(() => syncApi.syncAll(request));
       // The conflicts are there, whatever becomes of the password.
       showConflicts(form, result.conflicts);
       await maybePersistPassword();
@@ -214,13 +251,13 @@ function wireActions(
     await refreshHistory();
     revealConflicts(form);
   };
-  form.syncAll.addEventListener("click", async () => {
+  onPress(form.syncAll, async () => {
     syncConfirmedThisSession ||= await showConfirmDialog({
       title: t("app.sy.syncTitleConfirm"),
       message: t("app.sy.syncConfirmBody"),
       confirmLabel: t("app.sy.syncConfirm"),
     });
-    if (syncConfirmedThisSession) await synchronise();
+    if (syncConfirmedThisSession && !isBusy(form)) await synchronise();
   });
   return synchronise;
 }
@@ -251,27 +288,42 @@ function summaryOf(result: SyncResult): [string, StatusKind] {
   return [`✓ ${parts}.`, "ok"];
 }
 
-/** It only informs: without an answer the dialog works all the same. */
-async function showLastStatus(form: SyncForm, synchronise: Synchronise): Promise<void> {
-  const status: SyncStatus | null = await vrelkaAPI.syncApi.getStatus().catch(() => null);
-  // The user may have started something meanwhile.
-  if (!status || !form.status.hidden) return;
-  const { state, lastError, lastSyncAt, conflicts } = status;
+function showStatus(form: SyncForm, status: SyncStatus, synchronise: Synchronise): void {
+  const { state, lastError, lastSyncAt, progress, missingFiles } = status;
+  setBusy(form, isRunning(status));
+  form.retryRow.hidden = true;
+  if (isRunning(status)) {
+    setStatus(form, progress ? syncProgressText(progress) : t("app.sy.syncing"), "pending");
+    return;
+  }
+  const conflicts = state === "conflicts" ? status.conflicts : [];
+  showConflicts(form, conflicts);
   if (state === "error") {
     setStatus(form, t("app.sy.lastFailed", { error: lastError ?? "" }), "error");
-    if (status.missingFiles) return offerDecision(form, synchronise);
-    const retry = dialogButton("retry", t("app.sy.retry"));
-    retry.id = "syncRetryBtn";
-    retry.addEventListener("click", () => form.syncAll.click());
-    form.retryRow.replaceChildren(retry);
-    form.retryRow.hidden = false;
-  } else if (state === "conflicts" && conflicts.length > 0) {
+    if (missingFiles) offerDecision(form, synchronise);
+    else offerRetry(form);
+  } else if (conflicts.length > 0) {
     setStatus(form, t("app.sy.unresolved", { count: conflicts.length }), "error");
-    showConflicts(form, conflicts);
     revealConflicts(form);
-  } else if (state === "idle" && lastSyncAt) {
+  } else if (lastSyncAt) {
     setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");
+  } else {
+    setStatus(form, "", "ok");
+    showIdle(form);
   }
+}
+
+function offerRetry(form: SyncForm): void {
+  const retry = dialogButton("retry", t("app.sy.retry"));
+  retry.id = "syncRetryBtn";
+  retry.addEventListener("click", () => form.syncAll.click());
+  form.retryRow.replaceChildren(retry);
+  form.retryRow.hidden = false;
+}
+
+/** An upload has no state of its own. */
+function isRunning({ state, progress }: SyncStatus): boolean {
+  return state === "syncing" || Boolean(progress);
 }
 
 /** Without a stored password they stand below the open form. */
