@@ -13,8 +13,8 @@ chrome.runtime.onInstalled.addListener(async () => {
   const contexts = ["selection", "image"];
   chrome.contextMenus.create({ id: "clip", title: text("clip"), contexts });
 });
-chrome.contextMenus.onClicked.addListener(({ srcUrl, selectionText }, tab) =>
-  clip(tab, srcUrl ? "images" : "selection", srcUrl ?? selectionText),
+chrome.contextMenus.onClicked.addListener(({ mediaType, srcUrl, selectionText }, tab) =>
+  mediaType === "image" ? clip(tab, "images", srcUrl) : clip(tab, "selection", selectionText),
 );
 chrome.action.onClicked.addListener((tab) => clip(tab));
 
@@ -38,7 +38,7 @@ async function clip(tab, givenMode, given = "") {
 }
 
 async function imageOf(tab, address) {
-  const [image] = await runIn({ tabId: tab.id }, findImage, address);
+  const image = await runIn(tab, findImage, address);
   const picture = image && (await readImage(tab, image));
   if (!picture) throw new Error(text("noImage"));
   const { title, url } = tab;
@@ -53,14 +53,10 @@ async function imageOf(tab, address) {
   };
 }
 
-/** Text may be marked in any frame of the page. Those of other websites are closed to the extension. */
 async function textOf(tab, captureMode, marked) {
-  const target = { tabId: tab.id, allFrames: captureMode === "selection" };
-  const frames = await runIn(target, readPage, captureMode);
-  const content = frames.find((frame) => frame.content.trim())?.content ?? marked;
-  if (!content && frames.some(({ isElsewhere }) => isElsewhere)) throw new Error(text("noFrame"));
-  const [{ title, url }] = frames;
-  return { type: "webpage", title, url, content };
+  const page = await runIn(tab, readPage, captureMode);
+  if (page.content === null && !marked) throw new Error(text("noMarkedText"));
+  return { type: "webpage", ...page, content: page.content || marked };
 }
 
 /** Raises what the application refuses. */
@@ -72,21 +68,22 @@ async function ask(message) {
   return reply;
 }
 
-/** Answers what the function answers in each frame, the page itself first. */
-async function runIn(target, func, ...args) {
-  const answers = await chrome.scripting.executeScript({ target, func, args }).catch(() => {
+async function runIn(tab, func, ...args) {
+  const target = { tabId: tab.id };
+  const [{ result }] = await chrome.scripting.executeScript({ target, func, args }).catch(() => {
     throw new Error(text("noAccess"));
   });
-  return answers.map(({ result }) => result);
+  return result;
 }
 
 /** On the button, and for a while on the page, where the user is looking. Raises an error on a closed one. */
-async function tell({ id: tabId }, message, isDone) {
+async function tell(tab, message, isDone) {
+  const tabId = tab.id;
   const color = isDone ? "#2e7d32" : "#b3261e";
   await chrome.action.setBadgeText({ tabId, text: isDone ? "✓" : "!" });
   await chrome.action.setBadgeBackgroundColor({ tabId, color });
   await chrome.action.setTitle({ tabId, title: message });
-  await runIn({ tabId }, showNotice, message);
+  await runIn(tab, showNotice, message);
 }
 
 function openNotice(message) {
@@ -97,19 +94,19 @@ function openNotice(message) {
 // These two run in the page and see nothing of this file.
 
 function readPage(captureMode) {
+  // Text may be marked in a frame. That of another website is closed, and so is a PDF: null.
+  let frame = document.contentType === "application/pdf" ? null : document;
+  while (frame?.activeElement && "contentDocument" in frame.activeElement) {
+    frame = frame.activeElement.contentDocument;
+  }
   const { href } = location;
   const contents = {
-    selection: () => String(getSelection()),
+    selection: () => frame && String(frame.getSelection()),
     // biome-ignore lint/performance/useDomNodeTextContent: only what is to be seen, with its line breaks.
     page: () => document.body.innerText,
   };
-  const content = contents[captureMode]?.() ?? "";
-  return {
-    title: document.title || href,
-    url: href,
-    content,
-    isElsewhere: document.activeElement?.contentDocument === null,
-  };
+  const content = contents[captureMode] ? contents[captureMode]() : "";
+  return { title: document.title || href, url: href, content };
 }
 
 function showNotice(message) {

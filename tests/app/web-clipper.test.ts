@@ -1,9 +1,17 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { Builder, By, type WebDriver } from "selenium-webdriver";
 import { Options, ServiceBuilder } from "selenium-webdriver/chrome";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
@@ -103,8 +111,9 @@ async function clipPage(page = address, presses = 1): Promise<string> {
   ).split("\n");
   execFileSync("xdotool", ["windowfocus", "--sync", window]);
   await browser.executeScript(`
-    const { marked, document, getSelection } = frames[0] ?? window;
-    getSelection().selectAllChildren(marked ?? document.body);`);
+    const page = frames[0] ?? window;
+    page.focus();
+    page.getSelection().selectAllChildren(page.marked ?? page.document.body);`);
   pressShortcut(presses);
   const notice = By.css("html > [role=status]");
   return application.wait(
@@ -234,7 +243,13 @@ test("a start switch prepares a browser in its sandbox, and needs no display for
   expect(refused.status).toBe(1);
   expect(refused.stderr).toContain("Brave-Flatpak wurde im erwarteten Benutzerbereich nicht");
   const sandbox = join(home, ".var/app/com.brave.Browser");
-  mkdirSync(sandbox, { recursive: true });
+  const hosts = join(sandbox, "config/BraveSoftware/Brave-Browser/NativeMessagingHosts");
+  mkdirSync(dirname(hosts), { recursive: true });
+  writeFileSync(hosts, "");
+  const unreachable = prepare();
+  expect(unreachable.status).toBe(1);
+  expect(unreachable.stderr).toContain(hosts);
+  rmSync(hosts);
   const { status, stdout } = prepare();
   expect(status).toBe(0);
   const [, registration = ""] = /Registrierung: (.*)/.exec(stdout) ?? [];
