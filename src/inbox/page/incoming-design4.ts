@@ -181,7 +181,7 @@ function buildEmptyInbox(): HTMLElement {
     { class: "d4-dash-panel" },
     icon,
     element("h2", {}, t("incomingView.emptyTitleD4")),
-    element("p", {}, t("incomingView.emptyBodyD4")),
+    element("p", {}, `${t("incomingView.emptyBodyD4")} ${t("incomingView.howToClip")}`),
     settings,
   );
   return buildPage(t("incomingView.inboxSub"), panel);

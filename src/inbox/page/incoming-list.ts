@@ -144,7 +144,8 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
     return made;
   };
   if (model.totalCount === 0) {
-    const nothing = emptyState(t("incomingView.emptyTitle"), t("incomingView.emptyBody"));
+    const body = `${t("incomingView.emptyBody")} ${t("incomingView.howToClip")}`;
+    const nothing = emptyState(t("incomingView.emptyTitle"), body);
     const icon = element("span", { class: "empty-state-icon", "aria-hidden": "true" });
     icon.innerHTML = D4_ICONS.inbox;
     nothing.prepend(icon);

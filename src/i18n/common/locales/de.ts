@@ -688,6 +688,8 @@ export default {
     emptyTitle: "Noch keine Eingänge.",
     emptyBody:
       "Gesammelte Inhalte erscheinen hier, bevor sie später weiterverarbeitet werden – zum Beispiel Webseiten, die du mit dem Web Clipper im Browser sicherst (Einrichtung unter Einstellungen → Web Clipper).",
+    howToClip:
+      "So sammelst du im Browser: Drücke Alt+Umschalt+K, oder klicke markierten Text oder ein Bild mit der rechten Maustaste an und wähle „In den Eingang von Vrelka-Wiki“.",
     emptyTitleD4: "Keine offenen Web-Clips.",
     emptyBodyD4:
       "Gespeicherte Fundstücke und Webseiten aus der Browser-Erweiterung (Firefox / Brave) erscheinen hier automatisch zur Weiterverarbeitung.",

@@ -685,6 +685,8 @@ export default {
     emptyTitle: "No inbox items yet.",
     emptyBody:
       "Captured content appears here before being organised – for example, web pages captured with the browser Web Clipper (set up under Settings → Web Clipper).",
+    howToClip:
+      "This is how you clip in the browser: press Alt+Shift+K, or right-click marked text or an image and choose “Into the inbox of Vrelka-Wiki”.",
     emptyTitleD4: "No open web clips.",
     emptyBodyD4:
       "Saved clips and web pages from the browser extension (Firefox / Brave) appear here automatically for processing.",
