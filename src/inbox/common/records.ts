@@ -79,6 +79,8 @@ export interface WebClipperPrepareResult {
 export interface PreparedBrowser extends WebClipperPrepareResult {
   /** Without it the extension can't reach the application before that starts anew. */
   nativeHostRefreshed: boolean;
+  /** Why not, else empty. */
+  nativeHostError: string;
 }
 
 export interface FlatpakHostPermissionStatus {

@@ -2,6 +2,7 @@
 // each start renews, and the start switch for one browser.
 import { homedir } from "node:os";
 import { type AnswersTo, fromMainWindow } from "../../bridge/main/registry";
+import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
 import type { DetectedBrowser, PreparedBrowser, WebClipperPrepareResult } from "../common/records";
 import { detectBrowsers } from "./browser-detection";
@@ -15,7 +16,7 @@ import {
   requireTableBrowser,
 } from "./extension-registration";
 import { getHostPermission, grantHostPermission, revokeHostPermission } from "./flatpak-permission";
-import { registerNativeHost } from "./native-host-registration";
+import { registerNativeHost, registerNativeHosts } from "./native-host-registration";
 import { getWebClipSocketPath } from "./webclip-transport";
 
 export const INSTALL_SWITCH = "--install-brave-web-clipper";
@@ -43,24 +44,22 @@ export function createBrowserSetup(files: ClipperFiles): BrowserSetup {
   const { env, platform } = process;
   const installation = { ...files, env, platform, homePath: homedir() };
 
-  function renewNativeHost(): boolean {
+  const hostOptions = () => ({
+    ...installation,
+    extensionId: files.extension.id,
+    socketPath: getWebClipSocketPath(files.userDataFolder),
+  });
+
+  /** The preparation makes the folder in which the browser looks for the native host. */
+  function prepareWith(prepare: Prepare, browser: Browser): PreparedBrowser {
+    const prepared = prepare(browser, installation);
     try {
-      const socketPath = getWebClipSocketPath(files.userDataFolder);
-      registerNativeHost({ ...installation, extensionId: files.extension.id, socketPath });
-      return true;
+      registerNativeHost(prepared.browser, hostOptions());
+      return { ...prepared, nativeHostRefreshed: true, nativeHostError: "" };
     } catch (error) {
-      console.error(
-        `[Vrelka Wiki] Native Host konnte nicht vorbereitet werden: ${messageOf(error)}`,
-      );
-      return false;
+      return { ...prepared, nativeHostRefreshed: false, nativeHostError: explainError(error) };
     }
   }
-
-  /** The preparation may have made the folder in which the browser looks for the native host. */
-  const prepareWith = (prepare: Prepare, browser: Browser): PreparedBrowser => ({
-    ...prepare(browser, installation),
-    nativeHostRefreshed: renewNativeHost(),
-  });
 
   const prepareDetected = async (
     prepare: Prepare,
@@ -82,7 +81,15 @@ export function createBrowserSetup(files: ClipperFiles): BrowserSetup {
   const revoke = (browser: Browser) => revokeHostPermission(browser, installation);
 
   return {
-    renewNativeHost,
+    renewNativeHost() {
+      try {
+        registerNativeHosts(hostOptions());
+      } catch (error) {
+        console.error(
+          `[Vrelka Wiki] Native Host konnte nicht vorbereitet werden: ${messageOf(error)}`,
+        );
+      }
+    },
     requests: {
       "webclip:detectBrowsers": fromMainWindow([], () => detectBrowsers()),
       "webclip:prepareChromiumSystem": prepares(prepareSystemBrowser, CHROMIUM),
@@ -118,6 +125,7 @@ export function createBrowserSetup(files: ClipperFiles): BrowserSetup {
     prepareBraveFlatpak() {
       try {
         const result = prepareWith(prepareFlatpakBrowser, BRAVE);
+        if (!result.nativeHostRefreshed) throw new Error(result.nativeHostError);
         const lines = [
           "Brave Web Clipper zur Installation vorbereitet.",
           `ID: ${result.extensionId}`,

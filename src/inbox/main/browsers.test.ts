@@ -6,7 +6,7 @@ import { createTestWiki } from "../../wiki/main/test-wiki";
 import { detectBrowsers } from "./browser-detection";
 import { BRAVE } from "./browser-table";
 import { getHostPermission, grantHostPermission, revokeHostPermission } from "./flatpak-permission";
-import { registerNativeHost } from "./native-host-registration";
+import { registerNativeHost, registerNativeHosts } from "./native-host-registration";
 
 /** A home with programs in folders of the search path. */
 function createHome(programs: Record<string, string>) {
@@ -112,7 +112,7 @@ test("each browser with settings of its own learns how to start the native host"
       ),
     );
 
-  registerNativeHost({ ...host, env: { ...options.env, APPIMAGE: executable } });
+  registerNativeHosts({ ...host, env: { ...options.env, APPIMAGE: executable } });
   const manifest = manifestIn(".config/chromium");
   expect(manifest.allowed_origins).toEqual(["chrome-extension://abc/"]);
   const run = (program: string) => execFileSync(program, ["origin"], { encoding: "utf8" });
@@ -122,6 +122,10 @@ test("each browser with settings of its own learns how to start the native host"
   expect(readFileSync(sandboxed.path, "utf8")).toContain(`'--host' '${manifest.path}'`);
   expect(existsSync(join(path, ".config/vivaldi"))).toBe(false);
 
-  registerNativeHost(host);
+  // Where Vivaldi would have its folder lies a file: that is no other browser's business.
+  write(".config/vivaldi/NativeMessagingHosts", "");
+  registerNativeHost("chromium-system", host);
   expect(readFileSync(manifest.path, "utf8")).toContain(`exec '${process.execPath}' '`);
+  expect(() => registerNativeHost("vivaldi-system", host)).toThrow("NativeMessagingHosts");
+  expect(() => registerNativeHosts(host)).toThrow(/^vivaldi-system: .*NativeMessagingHosts/);
 });

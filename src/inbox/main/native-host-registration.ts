@@ -27,20 +27,11 @@ export interface NativeHostOptions extends UserFolders {
 }
 
 /** For every browser that has settings of its own. One that refuses keeps none of the others from it. */
-export function registerNativeHost(options: NativeHostOptions): void {
-  const places = CHROMIUM_BROWSERS.flatMap((browser) => [
-    systemPlace(browser, options),
-    flatpakPlace(browser, options) ?? [],
-  ])
-    .flat()
-    .filter(({ browserFolder }) => isFolder(browserFolder));
-  if (places.length === 0) return;
-  const hostScript = join(systemClipperFolder(options), HOST_SCRIPT);
-  writeScript(hostScript, [...applicationCommand(options), "--native-host", options.socketPath]);
+export function registerNativeHosts(options: NativeHostOptions): void {
   const failures: string[] = [];
-  for (const place of places) {
+  for (const place of placesOf(options).filter(({ browserFolder }) => isFolder(browserFolder))) {
     try {
-      registerAt(place, hostScript, options.extensionId);
+      registerAt(place, options);
     } catch (error) {
       failures.push(`${place.label}: ${messageOf(error)}`);
     }
@@ -48,10 +39,24 @@ export function registerNativeHost(options: NativeHostOptions): void {
   if (failures.length > 0) throw new Error(failures.join("\n"));
 }
 
-function registerAt(place: BrowserPlace, hostScript: string, extensionId: string): void {
+/** For the one browser that has this label. */
+export function registerNativeHost(label: string, options: NativeHostOptions): void {
+  for (const place of placesOf(options)) if (place.label === label) registerAt(place, options);
+}
+
+const placesOf = (folders: UserFolders): BrowserPlace[] =>
+  CHROMIUM_BROWSERS.flatMap((browser) => [
+    systemPlace(browser, folders),
+    flatpakPlace(browser, folders) ?? [],
+  ]).flat();
+
+function registerAt(place: BrowserPlace, options: NativeHostOptions): void {
+  const { extensionId, socketPath } = options;
+  const hostScript = join(systemClipperFolder(options), HOST_SCRIPT);
   const manifestPath = join(place.browserFolder, "NativeMessagingHosts", `${HOST_NAME}.json`);
   const path = place.sandbox ? join(place.clipperFolder, HOST_SCRIPT) : hostScript;
   for (const target of [manifestPath, path]) refuseLinksInSandbox(place, target);
+  writeScript(hostScript, [...applicationCommand(options), "--native-host", socketPath]);
   if (place.sandbox) writeScript(path, ["flatpak-spawn", "--host", hostScript]);
   const manifest = {
     name: HOST_NAME,

@@ -157,10 +157,12 @@ async function prepare(
       await permission.grant();
       void onGranted();
     }
-    const { prepared, nativeHostRefreshed } = await road.prepare();
+    const { prepared, nativeHostRefreshed, nativeHostError } = await road.prepare();
     if (!prepared) throw new Error(t("settingsWin.browsers.prepareFailed"));
-    if (!nativeHostRefreshed) throw new Error(t("settingsWin.browsers.prepareIncomplete"));
-    say(road.done);
+    if (!nativeHostRefreshed) {
+      throw new Error(`${t("settingsWin.browsers.prepareIncomplete")} ${nativeHostError}`);
+    }
+    say(`${road.done} ${t("incomingView.howToClip")}`);
     return t("settingsWin.browsers.prepareAgain");
   } catch (error) {
     console.error("[Vrelka Wiki] Browser wurde nicht vorbereitet:", error);

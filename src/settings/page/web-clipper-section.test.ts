@@ -30,7 +30,7 @@ const BROWSERS: DetectedBrowser[] = [
 
 let tellStatus: (status: WebClipperStatus) => void;
 let granted = false;
-const prepared = { prepared: true, nativeHostRefreshed: true };
+const prepared = { prepared: true, nativeHostRefreshed: true, nativeHostError: "" };
 const webClipper = {
   getStatus: async () => STATUS,
   onStatusUpdated(listener: typeof tellStatus) {
@@ -128,9 +128,12 @@ test("nothing happens without consent, and a failure says why", async () => {
   webClipper.prepareBrowserSystem.mockResolvedValueOnce({
     ...prepared,
     nativeHostRefreshed: false,
+    nativeHostError: "Kein Schreibrecht.",
   });
   find("#stPrepareSystem_vivaldi").click();
   await vi.waitFor(() =>
-    expect(textOf("#stSystemFeedback_vivaldi")).toContain("nicht abgeschlossen"),
+    expect(textOf("#stSystemFeedback_vivaldi")).toMatch(
+      /nicht abgeschlossen werden\. Kein Schreibrecht\.$/,
+    ),
   );
 });
