@@ -261,7 +261,8 @@ function listPanel<Item>({
   );
   if (count) header.append(element("span", { class: "d4-badge-count" }, count));
 
-  const list = element("div", { class: "d4-dash-list", id: `d4Dash${name}List` });
+  const attributes = { class: "d4-dash-list", id: `d4Dash${name}List` };
+  const list = element("div", { ...attributes, "data-first": first.length });
   if (first.length > 0) list.append(...first.map(build));
   else list.append(element("p", { class: "d4-dash-empty" }, emptyText));
   if (total > first.length) {
