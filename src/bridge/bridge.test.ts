@@ -222,6 +222,18 @@ test("a tree asked for ahead is taken once, and not when it has become old", asy
   expect(await api.fs.listTree()).toEqual(note("4.md"));
 });
 
+test("a locked wiki answers no request ahead of its page", async () => {
+  const tree: TreeNode[] = [{ type: "note", name: "a.md", relPath: "a.md", frontmatter: {} }];
+  const listTree = vi.fn(() => tree);
+  registry.add({ "fs:listTree": fromMainWindow([], listTree) });
+  locked = true;
+  askAhead("fs:listTree");
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(listTree).not.toHaveBeenCalled();
+  locked = false;
+  expect(await api.fs.listTree()).toEqual(tree);
+});
+
 test("a tree arrives as it was, and stays the same object until something changes", async () => {
   const note = (relPath: string): TreeNode => ({
     type: "note",

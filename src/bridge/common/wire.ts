@@ -9,6 +9,8 @@ export type ToBackEnd =
 /** The answer that the page still holds from last time, so that only changes need to travel. */
 export interface ListPosition {
   known: number | null;
+  /** The page is still loading and knows of no lock yet: a locked wiki answers nothing. */
+  ahead?: true;
 }
 
 /** Values are encoded when the back end writes them and decoded when a page reads them. */

@@ -46,6 +46,8 @@ export interface FailureDescription {
 export interface RequestEvent {
   window: DesktopWindow;
   mainFrame: boolean;
+  /** Nobody may see the answer before the lock is open. */
+  ahead?: boolean;
 }
 
 export interface RequestRegistry {
@@ -124,7 +126,9 @@ export function createRequestRegistry(surroundings: RequestSurroundings): Reques
       const answer = known.get(channel);
       if (!answer) throw new Error(`No handler registered for '${channel}'`);
       checkSender(channel, answer.sender, event, surroundings);
-      if (answer.whileLocked && surroundings.isAppLocked()) return answer.whileLocked();
+      const isLocked = surroundings.isAppLocked();
+      if (event.ahead && isLocked) throw new Error("Vrelka-Wiki ist gesperrt.");
+      if (answer.whileLocked && isLocked) return answer.whileLocked();
       return answer.run({
         check: (rules) => checkArguments(channel, rules, args, event.window),
         requireOpenWiki: surroundings.requireOpenWiki,

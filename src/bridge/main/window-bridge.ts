@@ -69,7 +69,8 @@ export function connectWindow(
         throw new Error(`No handler registered for '${channel}'`);
       }
       const args = decode(message.arguments, bytes) as unknown[];
-      const result = await registry.invoke(channel, { window, mainFrame }, args);
+      const event = { window, mainFrame, ahead: list?.ahead === true };
+      const result = await registry.invoke(channel, event, args);
       if (list && LIST_CHANNELS.has(channel)) {
         return { portion: lists.start(channel, result as unknown[], list.known) };
       }

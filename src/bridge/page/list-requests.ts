@@ -47,7 +47,7 @@ let ahead: { channel: string; reply: Promise<FromBackEnd<unknown>>; until: numbe
  * the page asks for it.
  */
 export function requestAhead(channel: string, exchange: Exchange): void {
-  const reply = exchange({ channel, arguments: [], list: { known: null } });
+  const reply = exchange({ channel, arguments: [], list: { known: null, ahead: true } });
   ahead = { channel, reply, until: performance.now() + AHEAD_TIME };
   // The page's own request then tells of the failure.
   reply.catch(() => {
