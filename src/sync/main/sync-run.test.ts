@@ -338,6 +338,33 @@ describe.each([
   }, 60_000);
 });
 
+describe.each([
+  ["Apache", startApache],
+  ["nginx", startNginx],
+])("%s, which makes a file to lock it", (_name, start) => {
+  useServer(start);
+
+  test.each([
+    ["goes on", { "Neu.md": "Text" }],
+    ["is forgotten with its note", {}],
+  ])("an upload that broke off after that %s", async (_what, left) => {
+    const wiki = newWiki({ "Neu.md": "Text" });
+    let token: string | undefined;
+    server.onRequest = ({ method, headers }) => {
+      if (method === "PUT") token = /<.*>/.exec(String(headers.if))?.[0] ?? "";
+      return token === undefined ? undefined : "lost";
+    };
+    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.unreachable"));
+    server.onRequest = undefined;
+    // The server keeps the lock for a minute, and what it holds until then is no version to choose.
+    expect((await sync(wiki)).conflicts.filter(({ hasNoChoice }) => !hasNoChoice)).toEqual([]);
+    if (!("Neu.md" in left)) rmSync(join(wiki, "Neu.md"));
+    if (token) await client.unlock(`${folder}/Neu.md`, token);
+    expect(await sync(wiki)).toMatchObject({ conflicts: [] });
+    expect([notesOf(wiki), await textsThere()]).toEqual([left, left]);
+  });
+});
+
 describe("a server that lists no names that begin with a dot", () => {
   useServer(startNginx);
 
@@ -349,29 +376,6 @@ describe("a server that lists no names that begin with a dot", () => {
     await settleConflict(wiki, conflict as SyncConflict, "keep-local");
     expect(await sync(wiki)).toMatchObject({ uploaded: 1, conflicts: [] });
     expect(notesOf(wiki)).toEqual({ Ablage: "eine Datei" });
-  });
-
-  test.each([
-    ["goes on", { "Neu.md": "Text" }],
-    ["is forgotten with its note", {}],
-  ])("an upload that broke off after the lock %s", async (_what, left) => {
-    const wiki = newWiki({ "Neu.md": "Text" });
-    await put("von Leuten.md", "");
-    let token: string | undefined;
-    server.onRequest = ({ headers }) => {
-      token ??= /<.*>/.exec(String(headers.if))?.[0];
-      return token ? "lost" : undefined;
-    };
-    await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.unreachable"));
-    server.onRequest = undefined;
-    expect(await textsThere()).toEqual({ "Neu.md": "", "von Leuten.md": "" });
-    // The server keeps the lock for a minute.
-    expect((await sync(wiki)).conflicts).toMatchObject([{ relPath: "Neu.md", hasNoChoice: true }]);
-    if (!("Neu.md" in left)) rmSync(join(wiki, "Neu.md"));
-    await client.unlock(`${folder}/Neu.md`, String(token));
-    expect(await sync(wiki)).toMatchObject({ conflicts: [] });
-    const expected = { ...left, "von Leuten.md": "" };
-    expect([notesOf(wiki), await textsThere()]).toEqual([expected, expected]);
   });
 
   test("pictures and marks are carried all the same", async () => {

@@ -190,13 +190,14 @@ async function decide(place: SyncPlace, file: SyncFile): Promise<Decision> {
   });
 }
 
-/** A server that tells no sizes lists every file as an empty one. */
+/** A server that tells no sizes lists every file as an empty one, others list what is only locked. */
 async function isEmptyThere({ client }: SyncPlace, { remotePath }: SyncFile): Promise<boolean> {
-  const content = await readRemoteFile(client, remotePath).catch((error) => {
-    if (statusOf(error) === 404) return null;
+  try {
+    return (await readRemoteFile(client, remotePath)).length === 0;
+  } catch (error) {
+    if (statusOf(error) === 404) return true;
     throw error;
-  });
-  return content?.length === 0;
+  }
 }
 
 /** Records of earlier days hold times that were cut off. */
