@@ -116,6 +116,39 @@ test("a dropped picture comes into its note, even if the next one is opened at o
   await find('#previewContainer img[alt="Foto [1"]');
 });
 
+test("pictures that are stored slowly come where they were pasted, and disturb nobody", async () => {
+  const { click, find, backEnd } = application;
+  const paste = (name: string) =>
+    run(`
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["<svg/>"], "${name}.svg", { type: "image/svg+xml" }));
+      document.querySelector(".cm-content").dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));`);
+  await press("Hier: ");
+  const id = Number(backEnd());
+  process.kill(id, "SIGSTOP");
+  try {
+    await paste("a");
+    await paste("b");
+    await press("eins, ");
+    await paste("c");
+    await hold(Key.SHIFT, Key.END);
+    await click("#noteTagsInput");
+    await press("gar");
+  } finally {
+    process.kill(id, "SIGCONT");
+  }
+  await find('#previewContainer [data-img-index="2"]');
+  await press("ten");
+  expect(await run("return document.activeElement.value")).toBe("garten");
+  const picture = (name: string) => `\n![${name}](attachment:${name}.svg)\n`;
+  expect(await savedText()).toBe(
+    `Hier: ${picture("a")}${picture("b")}eins, ${picture("c")}Neben den Tulpen.\n`,
+  );
+  await click('[data-fmt="bold"]');
+  expect(await savedText()).toContain("**Neben den Tulpen.**\n");
+});
+
 test("a table is inserted and edited without the mouse", async () => {
   const { find } = application;
   await hold(Key.CONTROL, Key.END);

@@ -1,4 +1,5 @@
 // The one open editor and the page that shows it, with the preview beside the text.
+import type { ChangeDesc } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import { t } from "../../i18n/page/i18n";
 import { textForFile } from "./component/line-endings";
@@ -12,6 +13,7 @@ import {
 } from "./component/markdown-editor";
 import type { SlashCommandHandler } from "./component/slash-command";
 import type { GetNoteIndex } from "./component/wikilink-completion";
+import { movePlaces } from "./held-places";
 import {
   closePreview,
   finishPreviewDrawing,
@@ -218,8 +220,9 @@ function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: 
   };
 }
 
-function textChanged(): void {
+function textChanged(changes: ChangeDesc): void {
   if (!view) return;
+  movePlaces(changes);
   separateFirstParagraph(view);
   noteTextChanged();
   const isNote = getOpenRelPath() !== null;

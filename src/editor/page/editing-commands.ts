@@ -2,9 +2,11 @@
 import { redo, selectAll, undo } from "@codemirror/commands";
 import { openSearchPanel } from "@codemirror/search";
 import type { EditorView } from "@codemirror/view";
+import { whenComposed } from "./component/composing";
 import { clearSearch, hasSearchQuery, jumpToMatch } from "./component/search-panel";
 import { differingPart } from "./component/text-difference";
 import { openView } from "./current-editor";
+import { fillPlace, type HeldPlace, takePlace } from "./held-places";
 import { clearPreviewSearch } from "./live-preview";
 import { computeWrap } from "./wrap-format";
 
@@ -32,6 +34,22 @@ export function insertAtCursor(text: string): void {
     const selection = { anchor: from + insert.length };
     view.dispatch({ changes: { from, to, insert }, selection, scrollIntoView: true });
   });
+}
+
+/**
+ * At the cursor or selection, for text that is still on its way: what is written meanwhile stays whole.
+ * Nothing where no text can be written; let go of it by `releasePlace`.
+ */
+export function holdPlace(): HeldPlace | null {
+  const view = openView();
+  return view?.state.readOnly === false ? takePlace(view.state) : null;
+}
+
+export async function insertAtPlace(place: HeldPlace, text: string): Promise<void> {
+  const view = openView();
+  if (!view) return;
+  await whenComposed(view);
+  fillPlace(openView() ?? view, place, text);
 }
 
 /** Puts markers around the selection; markers that are there already are taken away. */
@@ -99,13 +117,18 @@ export function focusEditor(): void {
   openView()?.focus();
 }
 
-/** For a click with the secondary button: a selection stays when the click lies inside it. */
-export function moveEditorCursorToCoords(x: number, y: number): void {
+/** A selection stays when the point lies inside it, unless told otherwise. */
+export function moveEditorCursorToCoords(
+  x: number,
+  y: number,
+  { keepSelection = true } = {},
+): void {
   const view = openView();
   const position = view?.posAtCoords({ x, y });
   if (!view || position === null || position === undefined) return;
   const { from, to } = view.state.selection.main;
-  if (position < from || position > to) view.dispatch({ selection: { anchor: position } });
+  if (!keepSelection || position < from || position > to)
+    view.dispatch({ selection: { anchor: position } });
 }
 
 /** Opens search and replace; returns false without an editor. */

@@ -18,6 +18,7 @@ export {
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "./editor-settings";
+export { type HeldPlace, releasePlace } from "./held-places";
 export { whenPreviewIsDrawn } from "./live-preview";
 export {
   getEditorGeneration,

@@ -1,6 +1,7 @@
 // Puts the cursor where writing begins: below the heading that opens the note. Text typed right
 // there becomes a paragraph of its own instead of running into the one that follows.
 import type { EditorView } from "@codemirror/view";
+import { whenComposed } from "./component/composing";
 
 /** Where the next text needs a paragraph break behind it, and how long the note was before. */
 let awaited: { view: EditorView; offset: number; length: number } | null = null;
@@ -27,9 +28,7 @@ export function followCursor(view: EditorView): void {
 export function separateFirstParagraph(view: EditorView): void {
   if (awaited?.view !== view) return;
   if (view.compositionStarted) {
-    // What ends it may still change the text: "´" becomes "é".
-    const separate = () => setTimeout(separateFirstParagraph, 0, view);
-    view.contentDOM.addEventListener("compositionend", separate, { once: true });
+    void whenComposed(view).then(() => separateFirstParagraph(view));
     return;
   }
   const { offset, length } = awaited;

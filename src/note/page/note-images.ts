@@ -4,8 +4,11 @@ import {
   focusEditor,
   getEditorGeneration,
   getOpenRelPath,
-  insertAtCursor,
+  type HeldPlace,
+  holdPlace,
+  insertAtPlace,
   moveEditorCursorToCoords,
+  releasePlace,
 } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
@@ -16,12 +19,21 @@ import { t } from "../../i18n/page/i18n";
 
 export const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
 
-/** One after the other; a picture that fails is reported and holds up none of the others. */
-export function insertImageFiles(files: readonly File[]): Promise<void> {
-  return finishBeforeLeaving(storeAndInsert(files));
+/**
+ * They go where the cursor is now, one after the other, while the user writes on. A picture that fails
+ * is reported and holds up none of the others.
+ */
+async function insertImageFiles(files: readonly File[]): Promise<void> {
+  const place = holdPlace();
+  if (!place) return;
+  try {
+    await finishBeforeLeaving(storeAndInsert(files, place));
+  } finally {
+    releasePlace(place);
+  }
 }
 
-async function storeAndInsert(files: readonly File[]): Promise<void> {
+async function storeAndInsert(files: readonly File[], place: HeldPlace): Promise<void> {
   const generation = getEditorGeneration();
   const relPath = getOpenRelPath();
   // The editor may have been built anew for the same note.
@@ -41,7 +53,7 @@ async function storeAndInsert(files: readonly File[]): Promise<void> {
       const { fileName } = await saveAttachment(file.name, data);
       if (!isOpen()) throw new Error(t("app.ed.imageNoteClosed", { name: fileName }));
       const description = file.name.replace(/\.[^.]*$/, "").replace(/[\\[\]]/g, "\\$&");
-      insertAtCursor(`\n![${description}](attachment:${fileName})\n`);
+      await insertAtPlace(place, `\n![${description}](attachment:${fileName})\n`);
     } catch (error) {
       console.error("[Vrelka Wiki] Bild einfügen fehlgeschlagen:", error);
       await showFailure(t("app.ed.imageFailedTitle"), error);
@@ -52,11 +64,11 @@ async function storeAndInsert(files: readonly File[]): Promise<void> {
 export function pickImageFilesForNote(): void {
   const input = element("input", { type: "file", accept: "image/*", multiple: true, hidden: true });
   input.addEventListener("cancel", () => input.remove());
-  input.addEventListener("change", async () => {
+  input.addEventListener("change", () => {
     const images = imagesAmong(input.files);
     input.remove();
-    await insertImageFiles(images);
     focusEditor();
+    void insertImageFiles(images);
   });
   document.body.append(input);
   input.click();
@@ -76,7 +88,8 @@ export function wireImageDrop(editorContainer: HTMLElement): void {
       event.preventDefault();
       // The editor's own mark of the place would stay.
       event.target?.dispatchEvent(new DragEvent("dragend", { bubbles: true }));
-      moveEditorCursorToCoords(event.clientX, event.clientY);
+      moveEditorCursorToCoords(event.clientX, event.clientY, { keepSelection: false });
+      focusEditor();
       void insertImageFiles(images);
     },
     options,

@@ -3,7 +3,7 @@ import { autocompletion } from "@codemirror/autocomplete";
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
 import { indentUnit } from "@codemirror/language";
 import { searchKeymap } from "@codemirror/search";
-import { Compartment, EditorState, type Extension, Prec } from "@codemirror/state";
+import { type ChangeDesc, Compartment, EditorState, type Extension, Prec } from "@codemirror/state";
 import {
   drawSelection,
   dropCursor,
@@ -52,7 +52,7 @@ export interface MarkdownEditorOptions {
   ariaLabel?: () => string;
   completionDetailLabel?: string;
   /** Reads nothing of the text: a long note is not put together for every key. */
-  onChange?: () => void;
+  onChange?: (changes: ChangeDesc) => void;
   onCursorActivity?: (position: EditorCursorPosition) => void;
   getSlashCommand?: () => SlashCommandHandler | undefined;
   onSearchQueryChange?: (spec: EditorSearchSpec) => void;
@@ -123,8 +123,8 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
         ...(options.ariaLabel ? { "aria-label": options.ariaLabel() } : {}),
       })),
       completionCountAnnouncer(),
-      EditorView.updateListener.of(({ state, docChanged, selectionSet }) => {
-        if (docChanged) options.onChange?.();
+      EditorView.updateListener.of(({ state, changes, docChanged, selectionSet }) => {
+        if (docChanged) options.onChange?.(changes);
         if (docChanged || selectionSet) onCursorActivity?.(cursorPosition(state));
       }),
       options.getSlashCommand ? slashCommands(options.getSlashCommand) : [],

@@ -1,0 +1,57 @@
+// Places in the open text for what is still on its way, such as a picture that is being stored. They
+// move along with the text, whatever is written meanwhile.
+import { isolateHistory } from "@codemirror/commands";
+import type { ChangeDesc, EditorState } from "@codemirror/state";
+import type { EditorView } from "@codemirror/view";
+
+export interface HeldPlace {
+  from: number;
+  to: number;
+  /** What was selected there. It is replaced, unless somebody has changed it since. */
+  selected: string;
+}
+
+/** In the order in which they were taken. */
+const places: HeldPlace[] = [];
+/** The place at which text is being inserted right now. */
+let filled: HeldPlace | null = null;
+
+export function takePlace(state: EditorState): HeldPlace {
+  const { from, to } = state.selection.main;
+  const place = { from, to, selected: state.sliceDoc(from, to) };
+  places.push(place);
+  return place;
+}
+
+export function releasePlace(place: HeldPlace): void {
+  places.splice(places.indexOf(place), 1);
+}
+
+/** Neither focus nor scrolling change; a cursor that is still there comes to stand behind the text. */
+export function fillPlace(view: EditorView, place: HeldPlace, text: string): void {
+  const { state } = view;
+  // The editor may have been built anew with another text.
+  const from = Math.min(place.from, state.doc.length);
+  const to = Math.min(place.to, state.doc.length);
+  const isUnchanged = state.sliceDoc(from, to) === place.selected;
+  const changes = state.changes({ from, to: isUnchanged ? to : from, insert: text });
+  filled = place;
+  view.dispatch({
+    changes,
+    selection: state.selection.map(changes, 1),
+    annotations: isolateHistory.of("full"),
+  });
+  filled = null;
+  place.selected = "";
+}
+
+/** For every change of the open text. */
+export function movePlaces(changes: ChangeDesc): void {
+  const first = filled ? places.indexOf(filled) : places.length;
+  for (const [index, place] of places.entries()) {
+    // Text that is typed at a place stands behind it, but what was sent there earlier before it.
+    const side = index < first ? -1 : 1;
+    place.from = changes.mapPos(place.from, side);
+    place.to = Math.max(place.from, changes.mapPos(place.to, side));
+  }
+}
