@@ -69,6 +69,8 @@ export async function packApplication({ version, folder, settings }) {
     await mkdir(folder, { recursive: true });
     await writeFile(`${file}.part`, [await startProgram(work), await readFile(image)]);
     await chmod(`${file}.part`, 0o755);
+    // Beside another file an old signature makes every update fail.
+    await rm(`${file}.sig`, { force: true });
     await rename(`${file}.part`, file);
     return file;
   } finally {
@@ -145,18 +147,23 @@ async function startProgram(work) {
   return bytes;
 }
 
-/** VRELKA_SIGNING_KEY names the file with the private key, which lies with the maker alone. */
-async function signRelease(file, updateKey) {
-  const { VRELKA_SIGNING_KEY: keyFile } = process.env;
-  if (!keyFile) {
-    console.log("Ohne Unterschrift (VRELKA_SIGNING_KEY): als Update wird die Datei abgelehnt.");
-    return;
+/**
+ * VRELKA_SIGNING_KEY names the file with the private key of releases, which lies with the maker alone.
+ * Answers null without it. What would make the release useless is refused here, before anything is built.
+ */
+async function readSigningKey(updateKey) {
+  const { VRELKA_SIGNING_KEY: keyFile, VRELKA_EXTENSION_KEY: extensionKey } = process.env;
+  if (!keyFile) return null;
+  if (!extensionKey) {
+    throw new Error(
+      "VRELKA_EXTENSION_KEY fehlt: Mit einem anderen Schlüssel verlöre jeder Browser seine Erweiterung.",
+    );
   }
-  const key = createPrivateKey(await readFile(keyFile));
+  const readKey = async (path) => createPrivateKey(await readFile(path));
+  const [key] = await Promise.all([keyFile, extensionKey].map(readKey));
   const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
   if (publicKey !== updateKey) throw new Error("package.json nennt einen anderen updateKey.");
-  await signPackage(file, key);
-  console.log(`Unterschrieben: ${file}.sig`);
+  return key;
 }
 
 function run(command, ...args) {
@@ -165,17 +172,23 @@ function run(command, ...args) {
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const { version, updateKey } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
+  const { VRELKA_VERSION = version, VRELKA_UPDATE_KEY = updateKey } = process.env;
+  const signingKey = await readSigningKey(VRELKA_UPDATE_KEY);
   setUp({ packaging: true });
   // Needs the packages that the set-up installs.
   const { build } = await import("./build.mjs");
   await build();
-  const { version, updateKey } = JSON.parse(await readFile(join(root, "package.json"), "utf8"));
-  const { VRELKA_VERSION = version, VRELKA_UPDATE_KEY = updateKey } = process.env;
   const folder = join(root, "release");
   const file = await packApplication({ version: VRELKA_VERSION, folder });
   console.log(`Gepackt: ${file}`);
   // Settings for one package are not for the application that starts from here.
   const isSetting = (name) => /^VRELKA_(VERSION|UPDATE_|DESIGN_|LANGUAGE_)/.test(name);
   if (Object.keys(process.env).some(isSetting)) await build({});
-  await signRelease(file, VRELKA_UPDATE_KEY);
+  if (signingKey) {
+    await signPackage(file, signingKey);
+    console.log(`Unterschrieben: ${file}.sig`);
+  } else {
+    console.log("Ohne Unterschrift (VRELKA_SIGNING_KEY): als Update wird die Datei abgelehnt.");
+  }
 }

@@ -15,6 +15,7 @@
 #include <string.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <time.h>
@@ -22,7 +23,9 @@
 #include <squashfuse/squashfuse.h>
 
 static char folder[PATH_MAX];
+static int damaged;
 
+static const char *user_cache(void);
 static int unpack(const char *self, const char *place);
 static void remove_after(int application);
 static void remove_folder(void);
@@ -32,16 +35,17 @@ int main(int argc, char **argv) {
   (void)argc;
   char self[PATH_MAX] = "";
   if (readlink("/proc/self/exe", self, sizeof self - 1) < 0) return perror("/proc/self/exe"), 1;
-  // A disk is better than memory, which the second one may be.
-  const char *places[] = {getenv("TMPDIR"), "/var/tmp", "/tmp"};
+  // A disk is better than memory, which the third one may be. Some systems let no program run from any of them.
+  const char *places[] = {getenv("TMPDIR"), "/var/tmp", "/tmp", user_cache()};
   int unpacked = 0;
-  for (int place = 0; place < 3 && !unpacked; place++) {
+  for (int place = 0; place < 4 && !unpacked && !damaged; place++) {
     unpacked = places[place] && *places[place] == '/' && unpack(self, places[place]);
   }
   int application = syscall(SYS_pidfd_open, getpid(), 0);
   if (!unpacked || application < 0) {
     if (unpacked) remove_folder();
-    show("Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.");
+    show(damaged ? "Diese Datei von Vrelka-Wiki ist unvollständig. Bitte lade sie noch einmal herunter."
+                 : "Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.");
     return 1;
   }
   if (fork() == 0) remove_after(application);
@@ -68,6 +72,21 @@ static void show(char *text) {
   }
 }
 
+static const char *user_cache(void) {
+  static char cache[PATH_MAX];
+  const char *chosen = getenv("XDG_CACHE_HOME"), *home = getenv("HOME");
+  if (chosen && *chosen == '/') return chosen;
+  if (!home) return NULL;
+  snprintf(cache, sizeof cache, "%s/.cache", home);
+  return cache;
+}
+
+// Tells a fault of this file from one of the place that it is unpacked to.
+static int readable(sqfs_err error) {
+  damaged = damaged || error != SQFS_OK;
+  return error == SQFS_OK;
+}
+
 static size_t end_of_program(const char *self) {
   Elf64_Ehdr head;
   int file = open(self, O_RDONLY | O_CLOEXEC);
@@ -83,7 +102,7 @@ static int unpack_file(sqfs *image, sqfs_inode *inode, const char *path) {
   sqfs_off_t size = inode->xtra.reg.file_size, done = 0;
   while (done < size) {
     sqfs_off_t length = sizeof buffer;
-    if (sqfs_read_range(image, inode, done, &length, buffer) != SQFS_OK || length <= 0) break;
+    if (!readable(sqfs_read_range(image, inode, done, &length, buffer)) || length <= 0) break;
     if (write(file, buffer, length) != length) break;
     done += length;
   }
@@ -93,16 +112,16 @@ static int unpack_file(sqfs *image, sqfs_inode *inode, const char *path) {
 static int unpack_all(sqfs *image) {
   sqfs_traverse walk;
   sqfs_err error = sqfs_traverse_open(&walk, image, sqfs_inode_root(image));
-  int whole = error == SQFS_OK;
+  int whole = readable(error);
   while (whole && sqfs_traverse_next(&walk, &error)) {
     if (walk.dir_end) continue;
     char path[2 * PATH_MAX];
     snprintf(path, sizeof path, "%s/%s", folder, walk.path);
     sqfs_inode inode;
-    whole = sqfs_inode_get(image, &inode, sqfs_dentry_inode(&walk.entry)) == SQFS_OK &&
+    whole = readable(sqfs_inode_get(image, &inode, sqfs_dentry_inode(&walk.entry))) &&
             (S_ISDIR(inode.base.mode) ? mkdir(path, 0700) == 0 : unpack_file(image, &inode, path));
   }
-  return whole && error == SQFS_OK;
+  return whole && readable(error);
 }
 
 // After a power failure nobody was left to remove it. A folder in use is locked, but for its first moment.
@@ -127,16 +146,14 @@ static int unpack(const char *self, const char *place) {
   if (!real) return 0;
   remove_leftovers(real);
   snprintf(folder, sizeof folder, "%s/.mount_vrelkaXXXXXX", real);
+  struct statvfs system;
+  int runs_programs = statvfs(real, &system) == 0 && !(system.f_flag & ST_NOEXEC);
   free(real);
-  if (!mkdtemp(folder)) return 0;
+  if (!runs_programs || !mkdtemp(folder)) return 0;
   // Nobody who tidies up takes a locked folder. The application inherits the lock and so keeps it.
   flock(open(folder, O_RDONLY | O_DIRECTORY), LOCK_SH);
-  char start[PATH_MAX + 8];
-  snprintf(start, sizeof start, "%s/AppRun", folder);
   sqfs image;
-  // Some systems let nothing run from there.
-  if (sqfs_open_image(&image, self, end_of_program(self)) == SQFS_OK && unpack_all(&image) &&
-      access(start, X_OK) == 0) return 1;
+  if (readable(sqfs_open_image(&image, self, end_of_program(self))) && unpack_all(&image)) return 1;
   remove_folder();
   return 0;
 }

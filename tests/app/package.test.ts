@@ -4,6 +4,7 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { generateKeyPairSync } from "node:crypto";
 import {
   chmodSync,
+  copyFileSync,
   createReadStream,
   existsSync,
   mkdirSync,
@@ -13,6 +14,7 @@ import {
   readlinkSync,
   rmSync,
   statSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -21,8 +23,13 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterAll, beforeAll, expect, test as packageTest } from "vitest";
-import { packApplication, packingObstacle, signPackage } from "../../scripts/package.mjs";
-import { readNoteFile, startApplication } from "./application";
+import {
+  packApplication,
+  packageName,
+  packingObstacle,
+  signPackage,
+} from "../../scripts/package.mjs";
+import { ROOT, readNoteFile, startApplication } from "./application";
 
 const ROSES = "Haus/Garten/Rosen.md";
 const LAUNCHER = "[Desktop Entry]\nName=Vrelka-Wiki\nExec=";
@@ -47,7 +54,10 @@ beforeAll(async () => {
     VRELKA_UPDATE_FEED: `http://127.0.0.1:${(server.address() as AddressInfo).port}/releases`,
     VRELKA_UPDATE_KEY: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
   };
-  file = await packApplication({ version: "0.1.0", folder: join(folder, "apps"), settings });
+  const apps = join(folder, "apps");
+  mkdirSync(apps);
+  writeFileSync(join(apps, `${packageName("0.1.0")}.sig`), "of an earlier file");
+  file = await packApplication({ version: "0.1.0", folder: apps, settings });
 });
 afterAll(() => {
   server.close();
@@ -147,12 +157,33 @@ test("the file alone starts the application, takes clips, and gives way to a new
   rmSync(application.folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
-test("without the system's packages the file shows the command that installs them", () => {
+/** What the file tells a user who sees no console. */
+function messageOf(path: string): string {
   const message = join(folder, "message");
   const program = join(folder, "zenity");
   writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > ${message}\n`);
   chmodSync(program, 0o755);
   const env = { ...process.env, PATH: folder, XDG_CONFIG_HOME: folder };
-  expect(spawnSync(file, { env }).status).toBe(1);
-  expect(readFileSync(message, "utf8")).toMatch(/--entry-text=sudo apt-get install gjs gir1.2-gtk/);
+  expect(spawnSync(path, { env }).status).toBe(1);
+  return readFileSync(message, "utf8");
+}
+
+test("without the system's packages the file shows the command that installs them", () => {
+  expect(messageOf(file)).toMatch(/--entry-text=sudo apt-get install gjs gir1.2-gtk/);
+});
+
+test("a file that was not downloaded to its end says so", () => {
+  const part = join(folder, "part");
+  copyFileSync(file, part);
+  truncateSync(part, statSync(part).size - 1_000_000);
+  expect(messageOf(part)).toContain("noch einmal herunter");
+});
+
+test("a release takes no signature of an earlier file, nor another key for the extension", () => {
+  expect(existsSync(`${file}.sig`)).toBe(false);
+  const env = { ...process.env, VRELKA_SIGNING_KEY: "/nowhere", VRELKA_EXTENSION_KEY: "" };
+  const script = join(ROOT, "scripts/package.mjs");
+  const { status, stderr } = spawnSync(process.execPath, [script], { env, encoding: "utf8" });
+  expect(status).toBe(1);
+  expect(stderr).toContain("VRELKA_EXTENSION_KEY fehlt");
 });
