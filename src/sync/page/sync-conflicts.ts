@@ -33,7 +33,7 @@ export function renderConflicts(
   conflicts: readonly SyncConflict[],
   { currentCredentials, onSettled }: ConflictList,
 ): void {
-  let left = conflicts.length;
+  let left = countDecidable(conflicts);
   const settled = () => onSettled(--left);
   const rows = conflicts
     .slice(0, MOST_SHOWN)
@@ -42,6 +42,11 @@ export function renderConflicts(
   if (hidden > 0) rows.push(element("p", {}, t("app.sy.moreConflicts", { count: hidden })));
   list.replaceChildren(...rows);
   list.hidden = conflicts.length === 0;
+}
+
+/** The others only tell what has to change first. */
+export function countDecidable(conflicts: readonly SyncConflict[]): number {
+  return conflicts.filter(({ hasNoChoice }) => !hasNoChoice).length;
 }
 
 function conflictRow(

@@ -128,6 +128,17 @@ test("asks before the first sync, and lets the user decide its conflicts", async
   expect(document.querySelector(".sync-conflict")).toBeNull();
 });
 
+test("what can't be decided asks for nothing", async () => {
+  await openSyncSettingsModal();
+  const reason = "Der Server nimmt nichts an.";
+  const conflicts = [{ ...CONFLICT, relPath: "", reason, remoteExists: false, hasNoChoice: true }];
+  syncApi.syncAll.mockResolvedValueOnce({ ...RESULT, conflicts });
+  action("syncall").click();
+  await vi.waitFor(() => expect(find(".sync-conflict").textContent).toContain(reason));
+  expect(document.querySelectorAll(".sync-conflict :is(button, strong)")).toHaveLength(0);
+  await vi.waitFor(() => expect(statusLine()).toMatch(/^2 hochgeladen.*\)\.$/));
+});
+
 test("lets the user decide about notes that are missing on the server", async () => {
   syncApi.getStatus.mockResolvedValueOnce({
     ...IDLE,

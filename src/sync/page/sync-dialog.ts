@@ -23,7 +23,7 @@ import type {
   SyncStatus,
 } from "../common/records";
 import { wirePassword } from "./stored-password";
-import { inTurn, renderConflicts } from "./sync-conflicts";
+import { countDecidable, inTurn, renderConflicts } from "./sync-conflicts";
 import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
 import { wireSyncHistory } from "./sync-history";
 import { onSyncStatus, syncProgressText } from "./sync-indicators";
@@ -283,9 +283,9 @@ function summaryOf(result: SyncResult): [string, StatusKind] {
     ...(deletedLocal ? [t("app.sy.deletedLocal", { count: deletedLocal })] : []),
     ...(deletedRemote ? [t("app.sy.deletedRemote", { count: deletedRemote })] : []),
   ].join(", ");
-  const { length: count } = conflicts;
+  const count = countDecidable(conflicts);
   if (count > 0) return [t("app.sy.conflictsBelow", { parts, count }), "error"];
-  return [`✓ ${parts}.`, "ok"];
+  return conflicts.length > 0 ? [`${parts}.`, "error"] : [`✓ ${parts}.`, "ok"];
 }
 
 function showStatus(form: SyncForm, status: SyncStatus, synchronise: Synchronise): void {
@@ -303,7 +303,8 @@ function showStatus(form: SyncForm, status: SyncStatus, synchronise: Synchronise
     if (missingFiles) offerDecision(form, synchronise);
     else offerRetry(form);
   } else if (conflicts.length > 0) {
-    setStatus(form, t("app.sy.unresolved", { count: conflicts.length }), "error");
+    const count = countDecidable(conflicts);
+    setStatus(form, count > 0 ? t("app.sy.unresolved", { count }) : "", "error");
     revealConflicts(form);
   } else if (lastSyncAt) {
     setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");
@@ -328,7 +329,8 @@ function isRunning({ state, progress }: SyncStatus): boolean {
 
 /** Without a stored password they stand below the open form. */
 function revealConflicts(form: SyncForm): void {
-  if (!form.conflicts.hidden && form.setup.open) form.status.scrollIntoView({ block: "start" });
+  const first = form.status.hidden ? form.conflicts : form.status;
+  if (!form.conflicts.hidden && form.setup.open) first.scrollIntoView({ block: "start" });
 }
 
 async function persistUrlAndUser(form: SyncForm): Promise<void> {
