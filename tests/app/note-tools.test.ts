@@ -172,6 +172,23 @@ test("a table is inserted and edited without the mouse", async () => {
   ]);
 });
 
+test("what is typed into a table outlives Escape and the end of the application", async () => {
+  const { find, click, wait, backEnd } = application;
+  await press("| a |", Key.ENTER, "| - |", Key.ENTER, "| 1 |", Key.ENTER, Key.ENTER);
+  const table = await find("#previewContainer table");
+  await application.driver.executeScript("arguments[0].focus()", table);
+  await press(Key.ENTER);
+  await focusIn(".table-editor-modal input");
+  await press("Sorte", Key.ESCAPE);
+  await focusIn('.prompt-modal [data-action="stay"]');
+  await press(Key.ESCAPE);
+  await focusIn(".table-editor-modal input");
+  process.kill(Number(backEnd()), "SIGTERM");
+  await click('.prompt-modal:not(.table-editor-modal) [data-action="apply"]');
+  await wait(() => !backEnd(), "the application has ended");
+  expect(readNoteFile(application, ROSES)).toContain("| Sorte |\n| ----- |\n| 1     |\n");
+});
+
 test("selected text becomes the text of a link, and the editor's menu moves it", async () => {
   const { click, find, driver } = application;
   await hold(Key.CONTROL, Key.HOME);

@@ -12,10 +12,12 @@ import {
   dialogButton,
   dialogCloseX,
   manageModalDialog,
+  showChoiceDialog,
 } from "../../frame/page/dialogs/dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { element } from "../../frame/page/element";
 import { svgIcon } from "../../frame/page/icons";
+import { guardDialogWork } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 import { createTableGrid, type EditedTable } from "./table-grid";
 
@@ -54,28 +56,63 @@ export function showTableEditorModal(tableIndex: number): void {
   );
   const overlay = element("div", { class: "table-editor-overlay" }, dialog);
   document.body.append(overlay);
+
+  const close = () => {
+    endGuard();
+    controller.destroy();
+  };
+  const write = () => {
+    writeTable(original, tableIndex, edited);
+    close();
+  };
+  const unchanged = JSON.stringify(edited);
+  const hasChanges = () => JSON.stringify(edited) !== unchanged;
+  const settle = async () => {
+    const answer = hasChanges() ? await askAboutChanges() : "discard";
+    if (answer === "apply") write();
+    else if (answer === "discard") close();
+    return answer !== "stay";
+  };
+  let leaving: Promise<boolean> | null = null;
+  const leave = () => {
+    leaving ??= settle().finally(() => {
+      leaving = null;
+    });
+    return leaving;
+  };
+  const endGuard = guardDialogWork({ hasChanges, leave });
   const controller = manageModalDialog({
     overlay,
     initialFocus: grid.element.querySelector("input"),
     primaryAction: apply,
-    onRequestClose: () => controller.destroy(),
+    onRequestClose: (reason) => (reason === "replaced" ? close() : void leave()),
   });
-  for (const button of [closeX, cancel]) {
-    button.addEventListener("click", () => controller.destroy());
-  }
+  for (const button of [closeX, cancel]) button.addEventListener("click", () => void leave());
   addColumn.addEventListener("click", grid.addColumn);
   for (const button of [addRow, addRowBelow]) button.addEventListener("click", grid.addRow);
-  apply.addEventListener("click", () => {
-    const text = getEditorContent();
-    const place = findTable(original, tableIndex);
-    if (place >= 0) {
-      setEditorContent(replaceNthTableInMarkdown(text, place, edited));
-    } else {
-      setEditorContent(`${text.trimEnd()}\n\n${serializeMarkdownTable(edited)}\n`);
-      showQuickFeedback(t("app.ed.tableAtEnd"));
-    }
-    controller.destroy();
+  apply.addEventListener("click", write);
+}
+
+const askAboutChanges = () =>
+  showChoiceDialog({
+    title: t("app.ed.tableLeaveTitle"),
+    message: t("app.ed.tableLeaveBody"),
+    choices: [
+      { value: "stay", label: t("app.ed.stayHere") },
+      { value: "discard", label: t("app.ed.discardChanges"), look: "danger" },
+      { value: "apply", label: t("common.apply"), look: "primary" },
+    ],
   });
+
+function writeTable(original: EditedTable, tableIndex: number, edited: EditedTable): void {
+  const text = getEditorContent();
+  const place = findTable(original, tableIndex);
+  if (place >= 0) {
+    setEditorContent(replaceNthTableInMarkdown(text, place, edited));
+  } else {
+    setEditorContent(`${text.trimEnd()}\n\n${serializeMarkdownTable(edited)}\n`);
+    showQuickFeedback(t("app.ed.tableAtEnd"));
+  }
 }
 
 /** Another program may have changed the note, and another table may have this index now. */

@@ -24,9 +24,17 @@ interface LeaveOptions {
   guard?: () => boolean;
 }
 
+/** What is typed into a dialog and not yet applied. */
+interface DialogWork {
+  hasChanges: () => boolean;
+  /** Asks about changes. Completes with whether the dialog has closed. */
+  leave: () => Promise<boolean>;
+}
+
 const always = () => true;
 
 const unfinished = new Set<Promise<unknown>>();
+const openDialogWork = new Set<DialogWork>();
 let activeLeaveCheck: Promise<boolean> | null = null;
 /** Set after the user agreed to lose work: whether that work is still exactly what is open. */
 let isGivenUp: (() => boolean) | null = null;
@@ -60,6 +68,12 @@ export async function finishBeforeLeaving<Result>(work: Promise<Result>): Promis
   } finally {
     unfinished.delete(work);
   }
+}
+
+/** Leaving the route and closing the window ask for it too, until the answered function is called. */
+export function guardDialogWork(work: DialogWork): () => void {
+  openDialogWork.add(work);
+  return () => openDialogWork.delete(work);
 }
 
 /** The check alone, for the router: it leaves at once or calls `keepWork`. */
@@ -97,6 +111,7 @@ export function releaseWork(): void {
 /** Whether something would be lost if the page were unloaded now. */
 export function holdsUnsavedWork(): boolean {
   if (entryPathMutation || unfinished.size > 0) return true;
+  if ([...openDialogWork].some((work) => work.hasChanges())) return true;
   return (isDirty() || shownDraft()?.hasUnsavedChanges === true) && !isGivenUp?.();
 }
 
@@ -106,6 +121,7 @@ function holdsUnsavedNote(): boolean {
 
 async function checkLeaving(guard: () => boolean): Promise<boolean> {
   if (!guard()) return false;
+  for (const work of openDialogWork) if (!(await work.leave())) return false;
   if (shownDraftId() !== null) return mayLeaveDraft();
   if (!holdsUnsavedNote()) return true;
   if (await saveUntilClean()) return true;

@@ -483,6 +483,8 @@ export default {
     codeCopyError: "Fehler",
     tableAtEnd:
       "Die Tabelle wurde inzwischen anderswo geändert. Deine Fassung steht jetzt am Ende der Notiz.",
+    tableLeaveTitle: "Änderungen an der Tabelle übernehmen?",
+    tableLeaveBody: "Sie stehen noch nicht in der Notiz.",
     staleHint: "Die Notiz hat sich inzwischen geändert — es wurde nichts angelegt.",
     createNeedsCategory:
       "„{name}“ gibt es noch nicht. Speichere diesen Text zuerst als Notiz in einer Kategorie.",

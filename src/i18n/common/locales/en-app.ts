@@ -476,6 +476,8 @@ export default {
     codeCopyError: "Error",
     tableAtEnd:
       "The table was changed elsewhere in the meantime. Your version is now at the end of the note.",
+    tableLeaveTitle: "Apply the changes to the table?",
+    tableLeaveBody: "They are not in the note yet.",
     staleHint: "The note has changed in the meantime – nothing was created.",
     createNeedsCategory:
       "“{name}” doesn’t exist yet. First save this text as a note in a category.",
