@@ -33,8 +33,8 @@ async function draw(status: Partial<UpdateStatus>): Promise<void> {
 beforeEach(() => vi.clearAllMocks());
 
 test("an installation without updater says so, offers nothing that can't succeed and asks nobody", async () => {
-  await draw({ phase: "unavailable", updaterAvailable: false });
-  expect(text(".vks-row")).toMatch(/Diese Installation aktualisiert sich nicht selbst\s*v2.9.3/);
+  await draw({ phase: "unavailable", updaterAvailable: false, errorDetails: "Nur die Datei." });
+  expect(text(".vks-row")).toMatch(/aktualisiert sich nicht selbst\s*v2.9.3 · Nur die Datei\./);
   expect(el.querySelectorAll("button")).toHaveLength(0);
   expect(getReleaseNotes).not.toHaveBeenCalled();
   expect(text("#stReleaseNotes")).toContain("Notizen:");

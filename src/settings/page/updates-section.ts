@@ -62,7 +62,7 @@ export const renderUpdatesSection: RenderSection = async (
     vrelkaAPI.getUpdateSettings(),
   ]);
   if (!isCurrent()) return;
-  const { currentVersion, releaseUrl, updaterAvailable } = status;
+  const { currentVersion, releaseUrl, updaterAvailable, errorDetails } = status;
   const releases = releaseUrl
     ? block(textAction("stOpenReleases", t("settingsWin.updates.openReleases")))
     : "";
@@ -72,7 +72,11 @@ export const renderUpdatesSection: RenderSection = async (
       feedbackLine("stUpdateFeedback")
     : group(
         t("settingsWin.updates.groupBehaviour"),
-        row(t("settingsWin.updates.noUpdater"), versionOf(status), "") + releases,
+        row(
+          t("settingsWin.updates.noUpdater"),
+          [versionOf(status), errorDetails].filter(Boolean).join(" · "),
+          "",
+        ) + releases,
       );
   // Without notes, their card says where they are published.
   const hasNotes = releaseUrl !== null || hasReleaseNotes(currentVersion);

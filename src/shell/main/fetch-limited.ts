@@ -18,6 +18,8 @@ export interface FetchLimits {
 }
 
 const TIMEOUT_MS = 20_000;
+/** A server that sends nothing for so long has gone, however much time the whole may take. */
+const SILENCE_MS = 30_000;
 
 /** One request to the host of the address and to no other. */
 export async function fetchLimited(url: string, limits: FetchLimits): Promise<Buffer> {
@@ -27,22 +29,34 @@ export async function fetchLimited(url: string, limits: FetchLimits): Promise<Bu
 }
 
 export async function* readLimited(url: string, limits: FetchLimits): AsyncGenerator<Uint8Array> {
-  const signal = AbortSignal.timeout(limits.timeoutMs ?? TIMEOUT_MS);
-  const response = await request(url, signal, limits);
-  if (!response.ok) {
-    await response.body?.cancel().catch(() => {});
-    throw new DownloadError("http", String(response.status));
-  }
-  let size = 0;
+  const silence = new AbortController();
+  const listen = () =>
+    setTimeout(() => silence.abort(new DOMException("timeout", "TimeoutError")), SILENCE_MS);
+  let timer = listen();
+  const signal = AbortSignal.any([
+    AbortSignal.timeout(limits.timeoutMs ?? TIMEOUT_MS),
+    silence.signal,
+  ]);
   try {
+    const response = await request(url, signal, limits);
+    if (!response.ok) {
+      await response.body?.cancel().catch(() => {});
+      throw new DownloadError("http", String(response.status));
+    }
+    let size = 0;
     for await (const chunk of (response.body ?? []) as AsyncIterable<Uint8Array>) {
+      clearTimeout(timer);
       size += chunk.length;
       // What the server says of the length counts for nothing.
       if (size > limits.maxBytes) throw new DownloadError("too-large");
+      // A slow disk is not the server's silence.
       yield chunk;
+      timer = listen();
     }
   } catch (error) {
     throw error instanceof DownloadError ? error : new DownloadError("network", reasonOf(error));
+  } finally {
+    clearTimeout(timer);
   }
 }
 

@@ -17,6 +17,7 @@ import {
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import type { MainMessageKey } from "../../i18n/main/i18n-main";
 import { fetchLimited, readLimited } from "../../shell/main/fetch-limited";
 import { messageOf } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
@@ -46,15 +47,15 @@ const ARCHITECTURE = process.arch === "arm64" ? "aarch64" : "x86_64";
 const LOADED = /^\.Vrelka-Wiki-[\d.]+-\w+\.AppImage(?:\.(\d+))?\.part$/;
 
 /** Why this run can't update itself; null when it can. */
-export function findObstacle(appImage = process.env.APPIMAGE): string | null {
-  if (!appImage) return "Nur die AppImage-Datei aktualisiert sich selbst.";
+export function findObstacle(appImage = process.env.APPIMAGE): MainMessageKey | null {
+  if (!appImage) return "err.update.noAppImage";
   try {
     accessSync(dirname(appImage), constants.W_OK);
   } catch {
-    return "Die AppImage-Datei liegt in einem Ordner, in den nicht geschrieben werden darf.";
+    return "err.update.lockedFolder";
   }
-  if (!getReleaseFeed("latest")) return "Dieser Build nennt keinen Ort für Updates.";
-  if (!APPLICATION_UPDATE_KEY) return "Dieser Build nennt keinen Schlüssel für Updates.";
+  if (!getReleaseFeed("latest")) return "err.update.noFeed";
+  if (!APPLICATION_UPDATE_KEY) return "err.update.noKey";
   return null;
 }
 

@@ -37,7 +37,7 @@ it("says in the language of the moment that there is no updater, and starts noth
     currentVersion: "1.0.0",
     errorCategory: "unavailable",
     errorMessage: "The update system is currently unavailable.",
-    errorDetails: "Nur die AppImage-Datei aktualisiert sich selbst.",
+    errorDetails: "Only the AppImage file updates itself.",
     updaterAvailable: false,
     releaseUrl: "https://codeberg.org/vrelka/wiki/releases",
   };

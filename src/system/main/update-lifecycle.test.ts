@@ -13,7 +13,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { signPackage } from "../../../scripts/package.mjs";
 import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "../../shell/main/shell";
 import { setUserDataFolder, writeAppState } from "../../wiki/main/app-state";
@@ -30,6 +30,7 @@ let published: string;
 let server: Server;
 let release: Record<string, unknown>;
 let requests: string[];
+let isServerHanging: boolean;
 let updates: Updates;
 let shell: Shell;
 const close = vi.fn();
@@ -67,7 +68,9 @@ beforeAll(async () => {
   server = createServer((request, response) => {
     requests.push(request.url ?? "");
     if (request.url === "/releases/latest") return void response.end(JSON.stringify(release));
-    response.end(readFileSync(join(published, request.url ?? "")));
+    const content = readFileSync(join(published, request.url ?? ""));
+    if (isServerHanging) response.write(content.subarray(0, content.length / 2));
+    else response.end(content);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;
@@ -87,6 +90,7 @@ beforeEach(() => {
   setUserDataFolder(join(home, "state"));
   writeAppState({ updateAutoDownload: false });
   requests = [];
+  isServerHanging = false;
   close.mockClear();
   const desktop = { windows: () => [{ close }] };
   shell = { ...NEW_SHELL, services: { ...ABSENT_SERVICES }, desktop } as unknown as Shell;
@@ -168,6 +172,26 @@ it.each<[string, () => Promise<unknown>]>([
     errorCategory: "integrity",
     installReady: false,
   });
+  expect(files()).toEqual([fileName("0.1.0")]);
+});
+
+it("gives up on a server that has stopped sending", async () => {
+  await publish("0.2.0");
+  await updates.runUpdateCheck();
+  isServerHanging = true;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const download = updates.startUpdateDownload();
+  const nextEvents = () => new Promise((resolve) => setImmediate(resolve));
+  while (status().downloadPercent !== 50) await nextEvents();
+  let seconds = 0;
+  for (; status().phase === "downloading" && seconds < 60; seconds += 1) {
+    await nextEvents();
+    vi.advanceTimersByTime(1000);
+  }
+  expect(seconds).toBeGreaterThanOrEqual(30);
+  expect(await download).toMatchObject({ reason: "download-failed" });
+  expect(status()).toMatchObject({ phase: "error", errorCategory: "network" });
   expect(files()).toEqual([fileName("0.1.0")]);
 });
 

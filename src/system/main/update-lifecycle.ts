@@ -172,7 +172,7 @@ export function createUpdates({ version, getShell }: UpdatesOptions): Updates {
     async runUpdateCheck({ silent = false } = {}) {
       if (obstacle) {
         if (!silent) setUpdateStatus(updateError(obstacle, "unavailable"));
-        throw Object.assign(new Error(obstacle), { code: "UPDATER_UNAVAILABLE" });
+        throw Object.assign(new Error(tMain(obstacle)), { code: "UPDATER_UNAVAILABLE" });
       }
       // A click during the silent check at start wants to see its failure.
       isCheckSilent = silent && (isCheckSilent || !pendingCheck);

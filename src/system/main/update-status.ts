@@ -2,7 +2,7 @@
 // own.
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
-import { tMain } from "../../i18n/main/i18n-main";
+import { type MainMessageKey, tMain } from "../../i18n/main/i18n-main";
 import { readAppState } from "../../wiki/main/app-state";
 import type { UpdateStatus } from "../common/update-status";
 import { getUpdateReleaseUrl } from "./release-address";
@@ -20,7 +20,7 @@ export interface UpdateStatusRecord {
 interface UpdateStatusOptions {
   version: string;
   /** Why there is no updater in this run; null when there is one. */
-  updaterFailure: string | null;
+  updaterFailure: MainMessageKey | null;
   getWindows: () => (DesktopWindow | undefined)[];
 }
 
@@ -42,7 +42,11 @@ export function createUpdateStatus(options: UpdateStatusOptions): UpdateStatusRe
   function getUpdateStatusSnapshot(): UpdateStatus {
     const { errorCategory, errorMessage } = updateStatus;
     if (!errorCategory || !errorMessage) return { ...updateStatus };
-    return { ...updateStatus, errorMessage: tMain(UPDATE_ERROR_MESSAGE_KEYS[errorCategory]) };
+    return {
+      ...updateStatus,
+      errorMessage: tMain(UPDATE_ERROR_MESSAGE_KEYS[errorCategory]),
+      ...(updaterFailure && { errorDetails: tMain(updaterFailure) }),
+    };
   }
 
   function broadcastUpdateStatus(window?: DesktopWindow): void {

@@ -104,6 +104,15 @@ describe("the toast", () => {
     expect(updateToastState.dismissedUpdateToastKey).toBeNull();
   });
 
+  it("is gone with the installation that was called off, also where the offer was dismissed", async () => {
+    await receive({ phase: "downloaded" });
+    click("dismiss");
+    await receive({ phase: "installing" });
+    expect(toast()?.dataset.updatePhase).toBe("installing");
+    await receive({ phase: "downloaded" });
+    expect(toast()).toBeNull();
+  });
+
   it("leaves the place to an offer to undo until that ends", async () => {
     showUndoToast({ message: "Gelöscht", onUndo() {} });
     await receive({ phase: "downloading", downloadPercent: 5 });

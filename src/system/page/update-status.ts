@@ -66,11 +66,13 @@ export async function renderUpdateToastFromStatus(status: UpdateStatus): Promise
   const drawing = latestDrawing;
   const phase = status.phase ?? "idle";
   const key = updateToastKey(status);
-  if (key === updateToastState.dismissedUpdateToastKey && phase !== "installing") return;
+  if (key === updateToastState.dismissedUpdateToastKey && phase !== "installing") {
+    // What still stands there tells of a status that has passed.
+    removeUpdateToasts((toast) => toast.dataset.updateToastKey !== key);
+    return;
+  }
   if (phase === "upToDate") {
-    for (const toast of document.querySelectorAll(".update-toast[data-update-phase]")) {
-      toast.remove();
-    }
+    removeUpdateToasts();
     updateToastState.lastRenderedUpdateToastKey = null;
     updateToastState.dismissedUpdateToastKey = null;
     return;
@@ -96,6 +98,11 @@ export async function renderUpdateToastFromStatus(status: UpdateStatus): Promise
   toast.dataset.updatePhase = phase;
   toast.dataset.updateToastKey = key;
   updateToastState.lastRenderedUpdateToastKey = key;
+}
+
+function removeUpdateToasts(isOver: (toast: HTMLElement) => boolean = () => true): void {
+  const toasts = document.querySelectorAll<HTMLElement>(".update-toast[data-update-phase]");
+  for (const toast of toasts) if (isOver(toast)) toast.remove();
 }
 
 /** The status bar's item never acts on a click. */

@@ -289,6 +289,11 @@ export default {
     installing: "Die Update-Installation läuft bereits.",
     notReady: "Das Update ist noch nicht zur Installation bereit.",
     stillDownloading: "Das Update wird noch heruntergeladen.",
+    noAppImage: "Nur die AppImage-Datei aktualisiert sich selbst.",
+    lockedFolder:
+      "Die AppImage-Datei liegt in einem Ordner, in den du nicht schreiben darfst. Verschiebe sie in einen eigenen.",
+    noFeed: "Dieser Build nennt keinen Ort für Updates.",
+    noKey: "Dieser Build nennt keinen Schlüssel für Updates.",
   },
   move: {
     notEmpty:

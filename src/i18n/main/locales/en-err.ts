@@ -268,6 +268,11 @@ export default {
     installing: "The update installation is already running.",
     notReady: "The update is not ready to install yet.",
     stillDownloading: "The update is still downloading.",
+    noAppImage: "Only the AppImage file updates itself.",
+    lockedFolder:
+      "The AppImage file lies in a folder that you may not write to. Move it to one of your own.",
+    noFeed: "This build names no place for updates.",
+    noKey: "This build names no key for updates.",
   },
   move: {
     notEmpty:
