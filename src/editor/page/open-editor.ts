@@ -1,6 +1,6 @@
 // Opens a note, an inbox entry or a draft in the editor.
 import type { Steps } from "../../basics/common/steps";
-import type { FrontMatter, NoteRecord, WrittenNote } from "../../wiki/common/records";
+import type { FrontMatter, NoteRecord, TextDamage, WrittenNote } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
 import {
@@ -44,7 +44,7 @@ export interface OpenedNote {
   frontmatter: FrontMatter;
   body: string;
   invalidFrontmatter: boolean;
-  notUtf8: boolean;
+  damage: TextDamage | undefined;
 }
 
 interface Reading {
@@ -106,9 +106,8 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   const { note, versionBefore } = await reading;
   if (shouldMount && !shouldMount()) return null;
 
-  const { frontmatter, body, version } = note;
+  const { frontmatter, body, version, damage } = note;
   const invalidFrontmatter = note.invalidFrontmatter === true;
-  const notUtf8 = note.notUtf8 === true;
   const settings = settingsFor(options);
   const reports = { onSaved, onSaveError };
   const open = getOpenRelPath() === relPath ? openView() : null;
@@ -117,12 +116,12 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   if (open && (isDirty() || (isCurrent && !invalidFrontmatter && !open.state.readOnly))) {
     continueSession(reports, autoSaveSeconds);
     moveEditor(options, settings);
-    return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter, notUtf8 };
+    return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter, damage };
   }
   const text = { doc: body, readOnly: invalidFrontmatter, relPath, version };
   mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings);
   placeCursorBelowLeadingHeading();
-  return { frontmatter, body, invalidFrontmatter, notUtf8 };
+  return { frontmatter, body, invalidFrontmatter, damage };
 }
 
 async function readSavedNote(relPath: string): Promise<Reading> {

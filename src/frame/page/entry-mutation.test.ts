@@ -95,11 +95,17 @@ test("an entry that only begins with the same letters leaves the open note alone
   expect(session.getOpenRelPath()).toBe("A/Bx/n.md");
 });
 
-test("nothing is renamed while the open note cannot be saved", async () => {
+test("nothing is renamed while the open note cannot be saved, and the user learns why", async () => {
   await typeInto("A/n.md");
   saveNote.mockRejectedValue(new Error("Kein Speicherplatz"));
+  expect(await rename("A/n.md", "A/z.md", { comesBack: true })).toBeNull();
+  expect(showMessageDialog).not.toHaveBeenCalled();
   expect(await rename("A", "Z")).toBeNull();
   expect([events, session.isDirty()]).toEqual([[], true]);
+  expect(showMessageDialog).toHaveBeenCalledExactlyOnceWith({
+    title: "Änderungen konnten nicht gespeichert werden",
+    message: expect.stringMatching(/^Die geöffnete Notiz „n“ .*\n\nKein Speicherplatz$/s),
+  });
 });
 
 test("one change of a path at a time", async () => {

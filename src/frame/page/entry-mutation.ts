@@ -2,15 +2,19 @@
 // follow to the new path.
 import {
   getOpenRelPath,
+  getSaveError,
   holdSavesDuring,
+  isDirty,
   retargetOpenNote,
   saveUntilClean,
 } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { showMessageDialog } from "./dialogs/dialog";
 import { showQuickFeedback } from "./dialogs/toast";
+import { findNode } from "./filesystem";
 import { refreshAll } from "./refresh";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
+import { state } from "./state";
 
 interface MutatedEntry {
   relPath: string;
@@ -23,6 +27,8 @@ export interface EntryPathMutationOptions<Entry extends MutatedEntry = MutatedEn
   /** A question to the user before anything is changed. */
   confirm?: () => Promise<boolean>;
   mutate: () => Promise<Entry>;
+  /** Tries again once the open note can be saved: nothing need be said before. */
+  comesBack?: boolean;
   /** A step after a successful change, such as storing the order among the siblings. */
   afterMutation?: (entry: MutatedEntry) => Promise<unknown>;
 }
@@ -65,6 +71,26 @@ export function relocatedOpenNotePath(
   return mutatedRelPath + openRelPath.slice(sourceRelPath.length);
 }
 
+/** For what changes the open note's place: answers whether its text is on disk, and tells why if it isn't. */
+export async function saveOpenNoteFirst(): Promise<boolean> {
+  const relPath = getOpenRelPath();
+  if (await saveUntilClean()) return true;
+  if (relPath !== null && isDirty()) {
+    const reason = readableIpcErrorMessage(getSaveError()) || t("app.ed.errorUnknown");
+    await showMessageDialog({
+      title: t("app.ed.saveFailedTitle"),
+      message: t("app.path.openNoteUnsaved", { title: titleOfNote(relPath), reason }),
+    });
+  }
+  return false;
+}
+
+export function titleOfNote(relPath: string): string {
+  const node = findNode(state.tree, relPath);
+  const title = node?.type === "note" ? node.frontmatter.title : null;
+  return title ? String(title) : (relPath.split("/").at(-1) ?? relPath).replace(/\.md$/, "");
+}
+
 /** The message of a failed request without the labels that programs put in front. */
 export function readableIpcErrorMessage(error: unknown): string {
   return errorMessage(error)
@@ -85,6 +111,7 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
   actionLabel,
   confirm,
   mutate,
+  comesBack = false,
   afterMutation,
 }: EntryPathMutationOptions<Entry>): Promise<Entry | null> {
   if (confirm && !(await confirm())) return null;
@@ -93,7 +120,7 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
   // The editor may hold a note whose page is not shown; then the address is not its business.
   const isShown = affected !== null && affected === shownNoteRelPath();
   if (affected !== null) {
-    const clean = await saveUntilClean();
+    const clean = await (comesBack ? saveUntilClean() : saveOpenNoteFirst());
     if (!clean || getOpenRelPath() !== affected) return null;
   }
   const change = async () => {

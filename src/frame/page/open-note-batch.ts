@@ -1,11 +1,7 @@
 // The open note while many notes change at once: its text is saved first, nothing can be typed into
 // it meanwhile, and the editor goes where the note goes.
-import {
-  closeEditor,
-  getOpenRelPath,
-  retargetOpenNote,
-  saveUntilClean,
-} from "../../editor/page/editor";
+import { closeEditor, getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
+import { saveOpenNoteFirst } from "./entry-mutation";
 import { focusElement, focusedElement } from "./focus";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
 import { navigateAfterEntryMutation } from "./routes/router";
@@ -27,7 +23,7 @@ export async function changeAroundOpenNote<Result>({
 }: BatchAroundOpenNote<Result>): Promise<Result | null> {
   const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
   if (openRelPath === null) return change(null);
-  if (!(await saveUntilClean())) return null;
+  if (!(await saveOpenNoteFirst())) return null;
   const focused = focusedElement();
   els.contentScroll.inert = openRelPath === shownNoteRelPath();
   try {

@@ -55,7 +55,10 @@ test("a category takes the open note along as it was last typed", async () => {
 
 test("nothing is deleted while the open note can't be saved", async () => {
   saveNote.mockRejectedValue(new Error("Kein Speicherplatz"));
-  await confirmDeleting("A/B/n.md", "note");
+  const done = confirmDeleting("A", "mainCategory");
+  await vi.waitUntil(() => document.querySelector(".dialog-message")?.textContent?.includes("„n“"));
+  document.querySelector<HTMLElement>('.prompt-overlay [data-action="ok"]')?.click();
+  await done;
   expect([events, session.isDirty(), location.hash]).toEqual([[], true, "#note/A%2FB%2Fn.md"]);
 });
 

@@ -1,7 +1,11 @@
 // Moves an entry of the wiki to the trash.
-import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
+import { closeEditor, getOpenRelPath } from "../../editor/page/editor";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
-import { entryMutationAffectsOpenNote, showFailure } from "../../frame/page/entry-mutation";
+import {
+  entryMutationAffectsOpenNote,
+  saveOpenNoteFirst,
+  showFailure,
+} from "../../frame/page/entry-mutation";
 import type { DeleteQuestion, EntryType } from "../../frame/page/features";
 import { deleteEntry } from "../../frame/page/filesystem";
 import { focusContentIfLost } from "../../frame/page/focus";
@@ -30,7 +34,7 @@ export async function performDelete(
   const isOpen = entryMutationAffectsOpenNote(relPath, getOpenRelPath());
   const isShown = entryMutationAffectsOpenNote(relPath, shownNoteRelPath());
   try {
-    if (isOpen && !(await saveUntilClean())) return;
+    if (isOpen && !(await saveOpenNoteFirst())) return;
     // Nothing can be typed into a note that is on its way to the trash.
     if (isShown) els.contentScroll.inert = true;
     await deleteEntry(relPath);

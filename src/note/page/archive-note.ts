@@ -1,6 +1,10 @@
 // Archives a note and brings it back. Only its front matter says so; the file stays where it is.
 import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
-import { isMissingEntryError, showFailure } from "../../frame/page/entry-mutation";
+import {
+  isMissingEntryError,
+  saveOpenNoteFirst,
+  showFailure,
+} from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { shownNoteRelPath } from "../../frame/page/routes/route";
@@ -8,7 +12,7 @@ import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 
 export async function archiveNoteFlow(relPath: string): Promise<void> {
-  if (!(await isSavedIfOpen(relPath))) return;
+  if (getOpenRelPath() === relPath && !(await saveOpenNoteFirst())) return;
   try {
     const archivedAt = new Date().toISOString();
     await saveNote(relPath, null, { archived: true, archivedAt });
@@ -17,7 +21,7 @@ export async function archiveNoteFlow(relPath: string): Promise<void> {
     return;
   }
   // Text that was typed during the write is saved first; if it can't be, its editor stays.
-  if (await isSavedIfOpen(relPath)) {
+  if (getOpenRelPath() !== relPath || (await saveUntilClean())) {
     const isShown = shownNoteRelPath() === relPath;
     if (getOpenRelPath() === relPath) closeEditor();
     if (isShown) void navigateAfterEntryMutation("#home");
@@ -42,9 +46,4 @@ async function reportFailure(title: string, error: unknown, fallback: string): P
   const isMissing = isMissingEntryError(error);
   await showFailure(title, isMissing ? new Error(t("app.path.missing")) : error, fallback);
   if (isMissing) await refreshAll();
-}
-
-async function isSavedIfOpen(relPath: string): Promise<boolean> {
-  if (getOpenRelPath() !== relPath) return true;
-  return saveUntilClean();
 }

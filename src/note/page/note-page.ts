@@ -47,6 +47,13 @@ interface ShownPage extends NotePage {
   drawn: { generation: number; language: string; links: readonly NoteIndexEntry[] } | null;
 }
 
+/** Why a note can't be written: on its page, and once in full. */
+const READ_ONLY_TEXTS = {
+  notUtf8: ["app.ed.readOnlyEncoding", "app.ed.notUtf8Warning"],
+  holdsNul: ["app.ed.readOnlyNul", "app.ed.holdsNulWarning"],
+  head: ["app.ed.readOnlyHead", "app.ed.invalidFrontmatterWarning"],
+} as const;
+
 /** Stays on screen while the same note is drawn again, with everything that is typed or open. */
 let shown: ShownPage | null = null;
 /** Built ahead, and not on screen yet. */
@@ -141,9 +148,7 @@ export async function renderNote(relPath: string): Promise<void> {
   page.element.classList.toggle("is-read-only", opened.invalidFrontmatter);
   applyViewMode();
   if (opened.invalidFrontmatter) {
-    const [key, reason] = opened.notUtf8
-      ? (["app.ed.readOnlyEncoding", "app.ed.notUtf8Warning"] as const)
-      : (["app.ed.readOnlyHead", "app.ed.invalidFrontmatterWarning"] as const);
+    const [key, reason] = READ_ONLY_TEXTS[opened.damage ?? "head"];
     page.warning.dataset.i18n = key;
     page.warning.textContent = t(key);
     showQuickFeedback(t(reason));

@@ -54,6 +54,7 @@ export function titleField(note: ShownNote): HeaderPart {
           return agreed;
         },
         mutate: () => renameEntry(relPath, title),
+        comesBack: true,
       });
       isPostponed = !renamed && isDirty();
       // Where another note has this name, the title has got a number.

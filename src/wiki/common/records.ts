@@ -17,11 +17,14 @@ export interface NoteRecord {
   body: string;
   /** SHA-256 of the body; a write that presents another one is refused as a conflict. */
   version: string;
-  /** The file must not be rewritten: its front matter is broken or it is not in UTF-8. */
+  /** The file must not be rewritten: its front matter is broken or its text is damaged. */
   invalidFrontmatter?: true;
   frontmatterError?: string;
-  notUtf8?: true;
+  damage?: TextDamage;
 }
+
+/** What keeps a file's text from being written back as it was read. */
+export type TextDamage = "notUtf8" | "holdsNul";
 
 export interface WrittenNote {
   relPath: string;

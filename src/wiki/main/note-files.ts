@@ -3,7 +3,7 @@ import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
-import type { FrontMatter } from "../common/records";
+import type { FrontMatter, TextDamage } from "../common/records";
 import { atomicWriteFileSync } from "./atomic-write";
 import type { TextChange } from "./change-together";
 import { changeNoteText, frontMatterOf, type NoteText, parseNoteText } from "./note-text";
@@ -11,15 +11,20 @@ import { changeNoteText, frontMatterOf, type NoteText, parseNoteText } from "./n
 export interface RawNote {
   frontmatter: FrontMatter;
   body: string;
-  /** The file must not be rewritten: its front matter is broken or it is not in UTF-8. */
+  /** The file must not be rewritten: its front matter is broken or its text is damaged. */
   invalidFrontmatter?: true;
   frontmatterError?: string;
-  notUtf8?: true;
+  damage?: TextDamage;
+}
+
+interface StoredText {
+  text: string;
+  damage?: TextDamage;
 }
 
 export function readNoteRaw(path: string): RawNote {
-  const { text, notUtf8 } = readText(path);
-  return rawNote(parseNoteText(text), notUtf8);
+  const { text, damage } = readText(path);
+  return rawNote(parseNoteText(text), damage);
 }
 
 /**
@@ -30,9 +35,9 @@ export function planFrontMatterChange(
   path: string,
   choose: (note: RawNote) => FrontMatter | undefined,
 ): TextChange | undefined {
-  const { text, notUtf8 } = readText(path);
+  const { text, damage } = readText(path);
   const note = parseNoteText(text);
-  const raw = rawNote(note, notUtf8);
+  const raw = rawNote(note, damage);
   const frontmatter = choose(raw);
   if (!frontmatter) return undefined;
   if (raw.invalidFrontmatter) throw unwritableNoteError(raw);
@@ -40,11 +45,11 @@ export function planFrontMatterChange(
   return after === text ? undefined : { path, before: text, after };
 }
 
-function rawNote(note: NoteText, notUtf8: true | undefined): RawNote {
+function rawNote(note: NoteText, damage: TextDamage | undefined): RawNote {
   const raw = { frontmatter: frontMatterOf(note), body: note.body };
-  if (notUtf8) {
-    const frontmatterError = tMain("err.fs.notUtf8");
-    return { ...raw, invalidFrontmatter: true, frontmatterError, notUtf8 };
+  if (damage) {
+    const frontmatterError = tMain(`err.fs.${damage}`);
+    return { ...raw, invalidFrontmatter: true, frontmatterError, damage };
   }
   return note.error === undefined
     ? raw
@@ -55,19 +60,19 @@ function rawNote(note: NoteText, notUtf8: true | undefined): RawNote {
 export function writeNoteRaw(path: string, frontmatter: FrontMatter = {}, body = ""): void {
   const stored = readTextIfAny(path);
   const note = parseNoteText(stored.text);
-  if (stored.notUtf8 || note.error !== undefined) {
-    throw unwritableNoteError({ notUtf8: stored.notUtf8, frontmatterError: note.error });
+  if (stored.damage || note.error !== undefined) {
+    throw unwritableNoteError({ damage: stored.damage, frontmatterError: note.error });
   }
   const text = changeNoteText(note, frontmatter, body);
   if (text !== stored.text) atomicWriteFileSync(path, text);
 }
 
 export function unwritableNoteError(note: {
-  notUtf8?: true | undefined;
+  damage?: TextDamage | undefined;
   frontmatterError?: string | undefined;
 }): Error {
-  const message = note.notUtf8
-    ? tMain("err.fs.notUtf8")
+  const message = note.damage
+    ? tMain(`err.fs.${note.damage}`)
     : tMain("err.fs.invalidHead", { text: note.frontmatterError ?? "" });
   return Object.assign(new Error(message), { code: "INVALID_FRONTMATTER" });
 }
@@ -79,14 +84,15 @@ export function noteBodyVersion(body: string | null | undefined): string {
     .digest("hex");
 }
 
-function readText(path: string): { text: string; notUtf8?: true } {
+function readText(path: string): StoredText {
   const text = readFileSync(path, "utf8");
   // Bytes that are no UTF-8 read as this character, but a note may also hold the character itself.
-  const isDamaged = text.includes("\ufffd") && !isUtf8(readFileSync(path));
-  return isDamaged ? { text, notUtf8: true } : { text };
+  if (text.includes("\ufffd") && !isUtf8(readFileSync(path))) return { text, damage: "notUtf8" };
+  // No text that a page sends may hold this sign.
+  return text.includes("\0") ? { text, damage: "holdsNul" } : { text };
 }
 
-function readTextIfAny(path: string): { text: string; notUtf8?: true } {
+function readTextIfAny(path: string): StoredText {
   try {
     return readText(path);
   } catch (error) {

@@ -60,13 +60,20 @@ describe("reading", () => {
     expect(wiki.read(NOTE)).toBe(`\ufeff${text}`);
   });
 
-  it("shows a note in another encoding and never writes it", () => {
+  it.each([
+    ["in another encoding", "notUtf8", "---\ntitle: Caf\xe9\n---\n", "Text"],
+    ["with a NUL character", "holdsNul", "---\ntitle: Beet\n---\n", "Te\0xt"],
+  ] as const)("shows a note %s and never writes it", (_name, damage, head, body) => {
     const wiki = wikiWith("");
-    const bytes = Buffer.from("---\ntitle: Caf\xe9\n---\nText", "latin1");
+    const bytes = Buffer.from(head + body, "latin1");
     writeFileSync(join(wiki.path, NOTE), bytes);
-    expect(readNote(wiki.path, NOTE)).toMatchObject({ body: "Text", notUtf8: true });
+    const shown = { body, damage, invalidFrontmatter: true };
+    expect(readNote(wiki.path, NOTE)).toMatchObject(shown);
     expect(() => writeNote(wiki.path, NOTE, "x")).toThrow(
-      expect.objectContaining({ code: "INVALID_FRONTMATTER", message: tMain("err.fs.notUtf8") }),
+      expect.objectContaining({
+        code: "INVALID_FRONTMATTER",
+        message: tMain(`err.fs.${damage}`),
+      }),
     );
     expect(readFileSync(join(wiki.path, NOTE))).toEqual(bytes);
   });

@@ -1,6 +1,6 @@
-import fs, { mkdirSync, symlinkSync } from "node:fs";
+import fs, { mkdirSync, rmSync, symlinkSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readNoteRaw } from "./note-files";
@@ -198,9 +198,14 @@ test("when the index cannot be written, the message says what became of the entr
   expect(wiki.files()).toEqual(["A/m.md"]);
 });
 
-test("a file that the sync removes goes to the trash whatever its kind", async () => {
-  const wiki = createTestWiki({ "A/.hidden.png": "p" });
-  moveFileOrFolderToTrash(wiki.path, join(wiki.path, "A/.hidden.png"));
-  expect(await listTrash(wiki.path)).toMatchObject([{ title: ".hidden.png", type: "note" }]);
-  expect(restoreFromTrash(wiki.path, ".hidden.png").relPath).toBe("A/.hidden.png");
+test("a file that the sync removes goes to the trash whatever its kind, and comes back", async () => {
+  for (const relPath of ["A/.hidden.png", ".attachments/Rose.png"]) {
+    const wiki = createTestWiki({ [relPath]: "p" });
+    const title = basename(relPath);
+    moveFileOrFolderToTrash(wiki.path, join(wiki.path, relPath));
+    rmSync(join(wiki.path, dirname(relPath)), { recursive: true });
+    expect(await listTrash(wiki.path)).toMatchObject([{ title, type: "note" }]);
+    expect(restoreFromTrash(wiki.path, title).relPath).toBe(relPath);
+    expect(wiki.files()).toEqual([relPath]);
+  }
 });

@@ -25,6 +25,7 @@ import {
   classifyEntry,
   entryExists,
   isNoteName,
+  resolveSafe,
   resolveWikiEntrySafe,
   toRelPath,
   uniqueDirPath,
@@ -114,7 +115,8 @@ export function restoreFromTrash(projectPath: string, trashRelPath: string): { r
 
   const names = entry.originalRelPath.split("/");
   const name = names.pop() ?? trashRelPath;
-  const folder = resolveWikiEntrySafe(projectPath, names.join("/"), { allowRoot: true });
+  // The sync also trashes pictures, whose folder is hidden.
+  const folder = resolveSafe(projectPath, names.join("/"));
   mkdirSync(folder, { recursive: true });
   const target = freePath(folder, name, entry.type);
   renameOrMove(trashPath, target);

@@ -12,11 +12,15 @@ import {
 } from "../../../editor/page/editor";
 import { t } from "../../../i18n/page/i18n";
 import { showChoiceDialog, showConfirmDialog } from "../dialogs/dialog";
-import { entryPathMutation, isMissingEntryError, readableIpcErrorMessage } from "../entry-mutation";
+import {
+  entryPathMutation,
+  isMissingEntryError,
+  readableIpcErrorMessage,
+  titleOfNote,
+} from "../entry-mutation";
 import { features } from "../features";
-import { findNode } from "../filesystem";
 import { storeTypedField } from "../focus";
-import { els, setIncomingNoteDraft, state } from "../state";
+import { els, setIncomingNoteDraft } from "../state";
 import { shownDraft, shownDraftId } from "./route";
 
 interface LeaveOptions {
@@ -153,7 +157,7 @@ async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> 
   const choice = await showChoiceDialog({
     title: t("app.ed.saveFailedTitle"),
     message: t("app.ed.saveFailedBody", {
-      title: noteTitle(identity.relPath),
+      title: titleOfNote(identity.relPath),
       reason: readableIpcErrorMessage(failure) || t("app.ed.errorUnknown"),
     }),
     choices: [
@@ -177,12 +181,6 @@ async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> 
   if (!isSameNote() || !guard()) return false;
   isGivenUp = isSameNote;
   return true;
-}
-
-function noteTitle(relPath: string): string {
-  const node = findNode(state.tree, relPath);
-  const title = node?.type === "note" ? node.frontmatter.title : null;
-  return title ? String(title) : (relPath.split("/").at(-1) ?? relPath).replace(/\.md$/, "");
 }
 
 export function guardUnloading(): void {

@@ -248,6 +248,8 @@ export default {
     failed: "{action} fehlgeschlagen",
     missing:
       "Der Eintrag ist an dieser Stelle nicht mehr vorhanden – er wurde vermutlich inzwischen gelöscht, umbenannt oder verschoben.",
+    openNoteUnsaved:
+      "Die geöffnete Notiz „{title}“ konnte nicht gespeichert werden. Deshalb wurde nichts geändert.\n\n{reason}",
     opFailed: "Die Dateioperation konnte nicht abgeschlossen werden.",
   },
   newMain: {
@@ -490,9 +492,12 @@ export default {
       "„{name}“ gibt es noch nicht. Speichere diesen Text zuerst als Notiz in einer Kategorie.",
     createNoteTitle: "Notiz anlegen?",
     readOnlyEncoding: "Nur lesbar, bis die Notiz als UTF-8 gespeichert ist.",
+    readOnlyNul: "Nur lesbar, bis die NUL-Zeichen in einem anderen Editor entfernt sind.",
     readOnlyHead: "Nur lesbar, bis der YAML-Kopf in einem anderen Editor repariert ist.",
     notUtf8Warning:
       "Diese Notiz ist nicht in UTF-8 gespeichert, deshalb sind manche Zeichen nicht lesbar. Speichern ist gesperrt, damit nichts verloren geht. Bitte speichere sie in einem anderen Editor als UTF-8.",
+    holdsNulWarning:
+      "Diese Notiz enthält NUL-Zeichen, wie sie in beschädigten oder als UTF-16 gespeicherten Dateien stehen. Speichern ist gesperrt, damit nichts verloren geht. Bitte entferne sie in einem anderen Editor.",
     invalidFrontmatterWarning:
       "Der YAML-Kopf dieser Notiz ist ungültig. Die Notiz ist nur lesbar, Speichern ist gesperrt, damit nichts beschädigt wird. Bitte den Kopf in einem anderen Editor reparieren.",
     createNoteBody:

@@ -247,6 +247,8 @@ export default {
     failed: "{action} failed",
     missing:
       "The entry is no longer at this location – it was probably deleted, renamed or moved in the meantime.",
+    openNoteUnsaved:
+      "The open note “{title}” could not be saved. Therefore nothing was changed.\n\n{reason}",
     opFailed: "The file operation could not be completed.",
   },
   newMain: {
@@ -483,9 +485,12 @@ export default {
       "“{name}” doesn’t exist yet. First save this text as a note in a category.",
     createNoteTitle: "Create note?",
     readOnlyEncoding: "Read-only until the note is stored as UTF-8.",
+    readOnlyNul: "Read-only until the NUL characters are removed in another editor.",
     readOnlyHead: "Read-only until the YAML header is repaired in another editor.",
     notUtf8Warning:
       "This note is not stored as UTF-8, so some characters can't be read. Saving is blocked so nothing gets lost. Please save it as UTF-8 in another editor.",
+    holdsNulWarning:
+      "This note holds NUL characters, as damaged files and files stored as UTF-16 do. Saving is blocked so nothing gets lost. Please remove them in another editor.",
     invalidFrontmatterWarning:
       "The YAML header of this note is invalid. The note is read-only and saving is blocked so nothing gets damaged. Please repair the header in another editor.",
     createNoteBody:

@@ -32,6 +32,8 @@ export default {
       "Der YAML-Kopf dieser Notiz ist ungültig. Repariere ihn in einem anderen Editor; bis dahin wird an der Notiz nichts geändert.\n\nDetails: {text}",
     notUtf8:
       "Diese Notiz ist nicht in UTF-8 gespeichert. Speichere sie in einem anderen Editor als UTF-8; bis dahin wird an ihr nichts geändert.",
+    holdsNul:
+      "Diese Notiz enthält NUL-Zeichen. Entferne sie in einem anderen Editor; bis dahin wird an ihr nichts geändert.",
     copyFailed: "Kopieren fehlgeschlagen: {message}",
     outsideProject: "Ungültiger Pfad außerhalb des Projektordners.",
     symlink: "Symbolische Verknüpfungen sind für Dateioperationen nicht erlaubt.",

@@ -29,6 +29,8 @@ export default {
       "The YAML header of this note is invalid. Repair it in another editor; until then nothing in the note is changed.\n\nDetails: {text}",
     notUtf8:
       "This note is not stored as UTF-8. Save it as UTF-8 in another editor; until then nothing in it is changed.",
+    holdsNul:
+      "This note holds NUL characters. Remove them in another editor; until then nothing in it is changed.",
     copyFailed: "Copy failed: {message}",
     outsideProject: "Invalid path outside the project folder.",
     symlink: "Symbolic links are not allowed for file operations.",
