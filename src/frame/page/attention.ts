@@ -54,6 +54,13 @@ function isTextKey(event: KeyboardEvent, field: Element): boolean {
 /** With Ctrl or another button it follows a link or opens a menu. */
 const isPlainPress = ({ button, ctrlKey }: MouseEvent): boolean => button === 0 && !ctrlKey;
 
+/** A later answer comes as a surprise. */
+const STILL_EXPECTED_MS = 2000;
+
+/** Whether somebody may well wait for what comes now. Before the first key everything is expected. */
+export const isExpected = (): boolean =>
+  inputs === 0 || performance.now() - lastInputAt < STILL_EXPECTED_MS;
+
 /** Calls back as soon as nobody is in the middle of writing: often at once. Answers how to give up. */
 export function whenWritingPauses(callback: () => void): () => void {
   return whenRested(() => (wentIntoText ? lastInputAt : Number.NEGATIVE_INFINITY), callback);

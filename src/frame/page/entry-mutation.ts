@@ -13,6 +13,7 @@ import { showMessageDialog } from "./dialogs/dialog";
 import { showQuickFeedback } from "./dialogs/toast";
 import { findNode } from "./filesystem";
 import { refreshAll } from "./refresh";
+import { followOpenNote } from "./routes/active-nav";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
 import { state } from "./state";
 
@@ -128,7 +129,10 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
     if (affected === null || !changed?.relPath) return changed;
     const relPath = relocatedOpenNotePath(affected, sourceRelPath, changed.relPath);
     if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));
-    if (isShown) setCurrentRoute(noteRoute(relPath), { replace: true });
+    if (isShown) {
+      setCurrentRoute(noteRoute(relPath), { replace: true });
+      followOpenNote(relPath);
+    }
     return changed;
   };
   // The writer goes on meanwhile: what is typed now is saved under the new path.

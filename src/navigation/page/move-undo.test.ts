@@ -65,8 +65,8 @@ test("the open note goes back with its text, unless it was written in since the 
     const entry = { oldRelPath: "A/n.md", newRelPath: "B/n.md" };
     showBatchMoveUndoToast([{ ...entry, bodyVersion: "v1", frontmatterFingerprint: "f" }]);
     undo();
-    await vi.waitFor(() => expect(document.querySelector(".dialog-message")).toBeTruthy());
-    document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
+    const notice = () => document.querySelector(".update-toast-message")?.textContent;
+    await vi.waitUntil(() => notice() === "1 von 1 Notiz zurückverschoben.");
     return [session.getOpenRelPath(), location.hash];
   };
   expect(await undoMoveOf("skipped")).toEqual(["B/n.md", "#note/B%2Fn.md"]);

@@ -6,7 +6,7 @@ import { showCategoryPickerModal, showPromptModal } from "../../frame/page/dialo
 import { showFailure } from "../../frame/page/entry-mutation";
 import { createMainCategory, createSubCategory } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
-import { expandAncestorGroups } from "../../frame/page/routes/active-nav";
+import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { nameOf } from "./entry-paths";
@@ -26,8 +26,9 @@ export async function createMainCategoryFlow({
   });
   if (name === null) return;
   try {
-    await createMainCategory(name);
+    const { relPath } = await createMainCategory(name);
     await refreshAll();
+    showEntryInTree(relPath);
   } catch (error) {
     await showFailure(t("app.newMain.failed"), error);
   }
@@ -52,8 +53,8 @@ export async function createSubCategoryFlow(
   if (name === null) return;
   try {
     const { relPath } = await createSubCategory(parent, name);
-    expandAncestorGroups(relPath);
     await refreshAll();
+    showEntryInTree(relPath);
   } catch (error) {
     await showFailure(t("app.newSub.failed"), error);
   }

@@ -7,6 +7,7 @@ import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import type { EntryType } from "../../frame/page/features";
 import { findNode, renameEntry, textsRevision } from "../../frame/page/filesystem";
+import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
@@ -29,7 +30,9 @@ export async function renameEntryFlow(relPath: string, type: EntryType): Promise
       type !== "note" || confirmRenameDespiteLinks(relPath, currentName, newName),
     mutate: () => renameEntry(relPath, newName),
   });
-  if (renamed) focusEntryRow(renamed.relPath);
+  if (!renamed) return;
+  showEntryInTree(renamed.relPath);
+  focusEntryRow(renamed.relPath);
 }
 
 /** Answers false when the user keeps the title. Links name notes only, and are never rewritten. */

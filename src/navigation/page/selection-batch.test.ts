@@ -117,9 +117,11 @@ test.each([
     { status, relPath: "A/S/1.md" },
     { status: "changed", relPath: "A/S/2.md" },
   ];
+  for (const toast of document.querySelectorAll(".update-toast")) toast.remove();
   fs.applyBatchArchive.mockResolvedValue({ total: 2, changed: 1, skipped: 0, failed: 0, results });
   els.btnBatchArchive.click();
   await answerDialog();
-  expect(await answerDialog()).toBe("1 von 2 Notizen archiviert.");
+  const notice = () => document.querySelector(".update-toast-message")?.textContent;
+  await vi.waitUntil(() => notice() === "1 von 2 Notizen archiviert.");
   expect([session.getOpenRelPath(), location.hash]).toEqual([openNote, route]);
 });

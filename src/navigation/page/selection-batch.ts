@@ -2,7 +2,11 @@
 // and a note that has changed since the question was asked is left alone.
 import { showsNoteVersion } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
-import { backUpFirst, summarizeSelectionBatchResult } from "../../frame/page/dialogs/batches";
+import {
+  backUpFirst,
+  reportBatch,
+  summarizeSelectionBatchResult,
+} from "../../frame/page/dialogs/batches";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
 import { showFailure } from "../../frame/page/entry-mutation";
@@ -45,8 +49,8 @@ interface BatchOptions<Result extends Summary> extends BatchQuestion {
   apply: (snapshot: BatchSnapshotEntry[]) => Promise<Result>;
   /** Shows that the backup runs. */
   triggerButton?: HTMLButtonElement | null;
-  /** Runs only when at least one note has changed. */
-  onSuccess?: ((result: Result) => void) | null;
+  /** Offers to take the change back. */
+  showWayBack?: (result: Result) => void;
 }
 
 async function batchMove(): Promise<void> {
@@ -70,7 +74,7 @@ async function batchMove(): Promise<void> {
     changedLabel: t("app.batch.moved"),
     triggerButton: els.btnBatchMove,
     apply: (snapshot) => applyBatchMove(snapshot, chosen),
-    onSuccess: ({ results }) =>
+    showWayBack: ({ results }) =>
       showBatchMoveUndoToast(results.filter((note) => note.status === "changed")),
   });
 }
@@ -122,14 +126,14 @@ export async function runSelectionBatchOperation<Result extends Summary>(
   }).catch(failed(t("app.batch.cannotPerform")));
   if (!result) return;
   await refreshAll();
-  await showMessageDialog({
+  const { showWayBack, changedLabel } = options;
+  const hasChanged = result.changed > 0;
+  if (hasChanged) exitSelectionMode();
+  await reportBatch(result, {
     title: t("app.batch.doneTitle"),
-    message: summarizeSelectionBatchResult(result, options.changedLabel),
+    summary: summarizeSelectionBatchResult(result, changedLabel),
+    ...(hasChanged && showWayBack && { showWayBack: () => showWayBack(result) }),
   });
-  if (result.changed > 0) {
-    exitSelectionMode();
-    options.onSuccess?.(result);
-  }
   return result;
 }
 

@@ -5,6 +5,7 @@ import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
 import { isComposing } from "../../frame/page/focus";
+import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { HeaderPart, ShownNote } from "./shown-note";
@@ -57,6 +58,7 @@ export function titleField(note: ShownNote): HeaderPart {
         comesBack: true,
       });
       isPostponed = !renamed && isDirty();
+      if (renamed) showEntryInTree(renamed.relPath);
       // Where another note has this name, the title has got a number.
       if (renamed && field.value.trim() === title) showTitle(noteTitle(note));
     } finally {

@@ -3,6 +3,7 @@
 // changed since the question was asked.
 import {
   backUpFirst,
+  reportBatch,
   showBatchUndoToast,
   summarizeTagBatchResult,
   summarizeUndoResult,
@@ -177,12 +178,12 @@ async function runTagBatchOperation(
   );
   if (!result) return;
   await refreshAll();
-  await showMessageDialog({
-    title: t("app.tag.opDoneTitle"),
-    message: summarizeTagBatchResult(result),
-  });
   const changed = result.results.filter((note) => note.status === "changed");
-  if (changed.length > 0) showTagUndoToast(changed);
+  await reportBatch(result, {
+    title: t("app.tag.opDoneTitle"),
+    summary: summarizeTagBatchResult(result),
+    ...(changed.length > 0 && { showWayBack: () => showTagUndoToast(changed) }),
+  });
   return result;
 }
 

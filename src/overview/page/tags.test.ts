@@ -102,10 +102,9 @@ test("a renamed tag is changed after a backup, and the change can be taken back 
   field.dispatchEvent(new Event("input"));
   await answer("Tag umbenennen");
   await answer("Tag umbenennen?");
-  await answer("Tag-Operation abgeschlossen");
+  await vi.waitUntil(() => navigateTo.mock.calls.length > 0);
   const operation = { type: "rename", from: "linux", to: "bsd" };
   expect(fs.applyTagOperation.mock.calls).toEqual([[operation, SNAPSHOT]]);
-  await vi.waitUntil(() => navigateTo.mock.calls.length > 0);
   expect(navigateTo.mock.calls).toEqual([["#tags/bsd"]]);
 
   fs.undoTagOperation.mockResolvedValue({
@@ -113,10 +112,8 @@ test("a renamed tag is changed after a backup, and the change can be taken back 
     results: [],
   });
   press('.update-toast [data-action="primary"]');
-  await vi.waitUntil(() => dialogTitle() === "Rückgängig abgeschlossen");
-  expect(document.querySelector(".dialog-message")?.textContent).toBe(
-    "1 von 1 Notiz wiederhergestellt.",
-  );
+  const notice = () => document.querySelector(".update-toast-message")?.textContent;
+  await vi.waitUntil(() => notice() === "1 von 1 Notiz wiederhergestellt.");
   expect(fs.undoTagOperation.mock.calls).toEqual([[[CHANGED]]]);
 });
 

@@ -6,7 +6,7 @@ import { features } from "../features";
 import { noteCountLabel } from "../format";
 import { refreshAll } from "../refresh";
 import { showMessageDialog } from "./dialog";
-import { showUndoToast } from "./toast";
+import { showNotice, showUndoToast } from "./toast";
 
 interface Counts {
   total: number;
@@ -45,6 +45,20 @@ export async function backUpFirst(
     message: failureText(outcome),
   });
   return false;
+}
+
+/**
+ * Says how a change of many notes went. What was left out is named until the user has read it; a plain
+ * success is a notice, for which `showWayBack` stands where the change can be taken back.
+ */
+export async function reportBatch(
+  result: Counts,
+  { title, summary, showWayBack }: { title: string; summary: string; showWayBack?: () => void },
+): Promise<void> {
+  const isPlainSuccess = result.skipped === 0 && result.failed === 0;
+  if (!isPlainSuccess) await showMessageDialog({ title, message: summary });
+  else if (!showWayBack) showNotice(summary);
+  showWayBack?.();
 }
 
 /** `changedLabel` says what was done: "verschoben", "archiviert". */
@@ -99,7 +113,7 @@ function list({ results }: Counts, status: string): string {
     .join("\n");
 }
 
-export function showBatchUndoToast<Result>({
+export function showBatchUndoToast<Result extends Counts>({
   message,
   undo,
   summarize,
@@ -119,9 +133,9 @@ export function showBatchUndoToast<Result>({
         const result = await undo();
         if (result === null) return;
         await refreshAll();
-        await showMessageDialog({
+        await reportBatch(result, {
           title: t("app.undoBatch.doneTitle"),
-          message: summarize(result),
+          summary: summarize(result),
         });
       } catch (error) {
         await showFailure(t("app.undoBatch.failedTitle"), error, failedText);

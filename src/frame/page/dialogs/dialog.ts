@@ -1,6 +1,6 @@
 // Opens the dialogs of a page: the two standard ones, and the small kind that others build on.
 import { t } from "../../../i18n/page/i18n";
-import { whenHandsRest, whenWritingPauses } from "../attention";
+import { isExpected, whenHandsRest, whenWritingPauses } from "../attention";
 import { element } from "../element";
 import {
   type ModalDialogController,
@@ -78,8 +78,8 @@ export function openSmallDialog<Answer>({
     document.body.append(overlay);
     controller = manageModalDialog({
       ...options,
-      // Who was writing until now has not asked for it.
-      isUnasked: options.isUnasked || stopWaiting !== undefined,
+      // Who was writing until now has not asked for it, nor has who has long gone on to something else.
+      isUnasked: options.isUnasked || stopWaiting !== undefined || !isExpected(),
       overlay,
       dialog,
       onRequestClose: () => answer(dismissed),

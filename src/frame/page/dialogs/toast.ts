@@ -106,6 +106,22 @@ export function showToastProgress(toast: HTMLElement, percent: number): void {
   if (value) value.textContent = `${percent} %`;
 }
 
+/** Tells what the user may want to know, and goes by itself. */
+export function showNotice(
+  message: string,
+  more: Pick<ToastOptions, "ariaLabel" | "primaryLabel" | "onPrimary"> = {},
+): HTMLElement {
+  return showUpdateToast({
+    message,
+    dismissLabel: t("dialog.close"),
+    ariaMode: "status",
+    ariaLabel: t("common.feedbackAria"),
+    autoHideMs: TRANSIENT_TOAST_VISIBLE_MS,
+    onClosed: restoreUpdateToastAfterTransientToast,
+    ...more,
+  });
+}
+
 /** Offers to take back what was just done. The shortcut Ctrl+Alt+Z presses its action too. */
 export function showUndoToast({
   message,
@@ -114,16 +130,7 @@ export function showUndoToast({
   message: string;
   onUndo: () => unknown;
 }): HTMLElement {
-  const toast = showUpdateToast({
-    message,
-    primaryLabel: t("common.undo"),
-    onPrimary: onUndo,
-    dismissLabel: t("dialog.close"),
-    ariaMode: "status",
-    ariaLabel: t("common.feedbackAria"),
-    autoHideMs: TRANSIENT_TOAST_VISIBLE_MS,
-    onClosed: restoreUpdateToastAfterTransientToast,
-  });
+  const toast = showNotice(message, { primaryLabel: t("common.undo"), onPrimary: onUndo });
   toast.dataset.undoToast = "1";
   announceStatus(`${message} ${t("common.undoHintKeys")}`);
   return toast;

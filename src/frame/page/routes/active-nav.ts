@@ -11,6 +11,9 @@ import { collectAllGroupRelPaths } from "../tree-groups";
 import { activeUiDesign } from "./render";
 import { currentSlug, shownNoteRelPath } from "./route";
 
+/** The open note whose place was shown. After that the tree stays where the user has scrolled it. */
+let placeShownOf: string | null = null;
+
 /** Every view calls this while it builds; the note page names its note. */
 export function setActiveNav(relPath: string | null = null): void {
   const slug = relPath === null ? currentSlug() : "";
@@ -19,6 +22,8 @@ export function setActiveNav(relPath: string | null = null): void {
   markCurrent(els.archiveLink, els.archiveLink, slug === "archive");
   markCurrent(els.knowledgeCareLink, els.knowledgeCareLink, slug === "knowledge-care");
   markCurrent(els.btnTrash, null, slug === "trash");
+  const isShown = relPath === placeShownOf;
+  placeShownOf = relPath;
   if (relPath === null) {
     applyNavActiveClasses(null);
     return;
@@ -27,18 +32,30 @@ export function setActiveNav(relPath: string | null = null): void {
   if (isMarked) applyNavActiveClasses(relPath);
   if (activeUiDesign() === "design4") {
     document.body.classList.remove("d4-system-view");
-    setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
+    if (!isShown) setD4ActiveFolder(getAncestorPaths(relPath).at(-1) ?? d4ActiveFolderRelPath);
   }
   // Where rows have to be built or scrolled to, the note's text comes first.
-  workInTurns(showPlace(relPath, isMarked), () => {}, 0);
+  workInTurns(showPlace(relPath, isShown, isMarked), () => {}, 0);
 }
 
-function* showPlace(relPath: string, isMarked: boolean): Steps<void> {
+function* showPlace(relPath: string, wasShown: boolean, isMarked: boolean): Steps<void> {
   const isShown = () => shownNoteRelPath() === relPath;
   if (!isShown()) return;
   features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath, relPath);
   yield;
-  if (isShown()) showInTree(relPath, isMarked);
+  if (isShown() && !wasShown) showInTree(relPath, isMarked);
+}
+
+/** A new path of the open note is no reason to go to its row: the user may have renamed a category. */
+export function followOpenNote(relPath: string): void {
+  placeShownOf = relPath;
+}
+
+/** For an entry that was created or renamed. */
+export function showEntryInTree(relPath: string): void {
+  if (expandAncestorGroups(relPath)) applyNavActiveClasses();
+  features.navigation.buildNoteRow(relPath);
+  scrollIntoTree(findInTree(".nav-item-row", relPath) ?? findInTree(".group-header-row", relPath));
 }
 
 function showInTree(relPath: string, isMarked = false): void {
