@@ -9,9 +9,10 @@ import {
   writeFileSync,
 } from "node:fs";
 import { rm } from "node:fs/promises";
-import { createServer } from "node:net";
+import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { text } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import {
   Builder,
@@ -103,9 +104,9 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   });
   let log = "";
   for (const stream of [server.stdout, server.stderr]) {
-    stream.setEncoding("utf8").on("data", (text: string) => {
-      log += text;
-      process.stderr.write(text);
+    stream.setEncoding("utf8").on("data", (lines: string) => {
+      log += lines;
+      process.stderr.write(lines);
     });
   }
   const { binary = join(root, "bin/vrelka-wiki") } = options;
@@ -185,6 +186,13 @@ export async function enterPlugin({ driver, wait }: Application, main: string): 
   await driver.switchTo().window(await wait(find, "the plugin has a view"));
   const enter = () => driver.switchTo().frame(0);
   await wait(() => enter().then(() => true), "the view has its page");
+}
+
+/** As the browser's extension does it. */
+export async function sendClip({ folder }: Application, payload: object): Promise<{ ok: boolean }> {
+  const socket = connect(join(folder, "config/vrelka-wiki/web-clips/socket"));
+  socket.write(`${JSON.stringify({ version: 1, type: "web-clip", payload })}\n`);
+  return JSON.parse(await text(socket));
 }
 
 export function readNoteFile(application: Application, relPath: string): string {

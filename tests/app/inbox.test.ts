@@ -1,11 +1,9 @@
 import { existsSync, readdirSync, renameSync } from "node:fs";
-import { connect } from "node:net";
 import { join } from "node:path";
-import { text } from "node:stream/consumers";
 import { By, Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { blackPicture } from "../../src/desktop/test-picture";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, readNoteFile, sendClip, startApplication } from "./application";
 
 const NOTE = "Haus/Garten/Beet.md";
 const PNG =
@@ -32,12 +30,6 @@ beforeAll(async () => {
 });
 afterAll(() => application.stop());
 
-async function sendClip(payload: object): Promise<{ ok: boolean }> {
-  const socket = connect(join(application.folder, "config/vrelka-wiki/web-clips/socket"));
-  socket.write(`${JSON.stringify({ version: 1, type: "web-clip", payload })}\n`);
-  return JSON.parse(await text(socket));
-}
-
 const entryFiles = () =>
   readdirSync(join(application.wiki, "incoming")).filter((name) => name.endsWith(".json"));
 
@@ -46,7 +38,7 @@ test("a clip shows in the open inbox and becomes a note, at the second try too",
   await find("#allList .dashboard-row");
   await click("#incomingLink");
   await find("#incomingList .empty-state");
-  expect(await sendClip(PAGE)).toMatchObject({ ok: true });
+  expect(await sendClip(application, PAGE)).toMatchObject({ ok: true });
   await click(".incoming-row-open");
   await click("#btnProcessIncoming");
   await click('.incoming-process-overlay [data-action="ok"]');
@@ -80,7 +72,7 @@ test("a clip shows in the open inbox and becomes a note, at the second try too",
 test("an image is appended to a note, which keeps its own text as it was", async () => {
   const { click, driver, find, wait, wiki } = application;
   await click("#incomingLink");
-  expect(await sendClip(IMAGE)).toMatchObject({ ok: true });
+  expect(await sendClip(application, IMAGE)).toMatchObject({ ok: true });
   await click(".incoming-row-open");
   await find(".incoming-figure img");
   await click("#btnProcessIncoming");
@@ -106,7 +98,7 @@ test("an image of very many points is shown in a size that fits into memory", as
   const { click, driver, wait } = application;
   const imageData = { ...IMAGE.imageData, base64: blackPicture(7200).toString("base64") };
   await click("#incomingLink");
-  expect(await sendClip({ ...IMAGE, imageData })).toMatchObject({ ok: true });
+  expect(await sendClip(application, { ...IMAGE, imageData })).toMatchObject({ ok: true });
   await click(".incoming-row-open");
   const width = "return document.querySelector('.incoming-figure img')?.naturalWidth";
   await wait(async () => (await driver.executeScript(width)) === 4096, "a smaller one is there");

@@ -16,6 +16,7 @@ import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placeme
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
 import { renderActiveIncoming } from "./routes/render";
 import { currentSlug } from "./routes/route";
+import { whenNavigated } from "./routes/router";
 import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
 import { setProject, setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
 import { showWikiName } from "./title-bar";
@@ -52,7 +53,8 @@ export async function init(): Promise<void> {
   updateBurgerButtonLabel();
   setViewMode(firstViewMode());
   followBackupStatus();
-  vrelkaAPI.incoming.onCreated(() => {
+  vrelkaAPI.incoming.onCreated(async () => {
+    await whenNavigated();
     void (currentSlug() === "incoming" ? renderActiveIncoming() : refreshIncomingSidebarCount());
   });
   followSettings(["wikiName"], showWikiName);

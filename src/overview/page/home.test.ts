@@ -94,7 +94,10 @@ test.each([
   const closed = [first, "Alle 11 anzeigen", "false"];
   expect(seen()).toEqual(closed);
   find(button)?.click();
-  expect(seen()).toEqual([all, "Weniger anzeigen", "true"]);
+  const open = [all, "Weniger anzeigen", "true"];
+  expect(seen()).toEqual(open);
+  await render();
+  expect(seen()).toEqual(open);
   find(button)?.click();
   expect(seen()).toEqual(closed);
 });

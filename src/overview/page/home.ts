@@ -207,7 +207,7 @@ function pinnedArea({ pinned, pinnedAll }: DashboardViewModel): HTMLElement {
   );
   if (pinnedAll.length > pinned.length) {
     const total = pinnedAll.length;
-    const button = showMoreButton({ class: "pinned-show-more" }, total);
+    const button = showMoreButton({ class: "pinned-show-more", id: "pinnedShowMore" }, total);
     const rest = () => pinnedAll.slice(pinned.length);
     strip.append(button);
     bindShowMore(button, { list: strip, rest, total, build: pinnedChip });

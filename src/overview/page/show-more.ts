@@ -2,6 +2,7 @@
 import { type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { element } from "../../frame/page/element";
 import { longListEntries } from "../../frame/page/long-list";
+import { reachPlaces } from "../../frame/page/routes/replace-content";
 import { t } from "../../i18n/page/i18n";
 
 export interface OpenableList<Item> {
@@ -21,12 +22,12 @@ export interface OpenableList<Item> {
 const showAllText = (total: number): string => t("home.showAllCount", { count: total });
 
 export function showMoreButton(
-  attributes: { class: string; id?: string },
+  attributes: { class: string; id: string },
   total: number,
 ): HTMLButtonElement {
   return element(
     "button",
-    { type: "button", ...attributes, "aria-expanded": "false" },
+    { type: "button", ...attributes, "data-opens-list": "", "aria-expanded": "false" },
     showAllText(total),
   );
 }
@@ -50,11 +51,20 @@ export function bindShowMore<Item>(
   };
   const open = () => {
     const found = rest();
-    if ("next" in found) work = workInTurns(found, show);
-    else show(found);
+    if (!("next" in found)) {
+      show(found);
+      return;
+    }
+    button.ariaBusy = "true";
+    work = workInTurns(found, (items) => {
+      button.ariaBusy = null;
+      show(items);
+      reachPlaces();
+    });
   };
   const close = () => {
     work?.stop();
+    button.ariaBusy = null;
     while (lastOfFirst?.nextElementSibling && lastOfFirst.nextElementSibling !== end) {
       lastOfFirst.nextElementSibling.remove();
     }

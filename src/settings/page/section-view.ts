@@ -45,6 +45,11 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   const chips = buildChips(parts.chips, body);
   const focus = keepFocus(parts.overlay, body);
   search.addEventListener("input", refreshSearchFilter);
+  /** Where the user has scrolled the section to; to draw it anew throws it to its top. */
+  let place = 0;
+  body.addEventListener("scroll", () => {
+    place = body.scrollTop;
+  });
   /** What was told while someone was using the section. */
   let untold: SectionStatus | undefined;
   const isInUse = watchUse(body, () => {
@@ -55,7 +60,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     if (section === active) return;
     active = section;
     body.replaceChildren();
-    body.scrollTop = 0;
+    place = 0;
     void drawActive();
     find(parts.tabs, `vksTab-${section.id}`)?.focus();
   }
@@ -96,6 +101,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
       return;
     }
     if (!isCurrent()) return;
+    body.scrollTop = place;
     labelSettingsRows(body);
     refreshSearchFilter();
     chips.cardsDrawn();

@@ -1,7 +1,7 @@
 // Puts a newly drawn page into the content area. Pages are drawn again while they are in use, so the
 // focus goes to what had it: the element with the same id, or the same entry in the same list. When
-// that entry has left the list, the one that took its place gets the focus. Lists stay where they were
-// scrolled to, and filters keep what was typed into them.
+// that entry has left the list, the one that took its place gets the focus. Lists stay open and where
+// they were scrolled to, and filters keep what was typed into them.
 import { focusContentIfLost, focusedElement } from "../focus";
 import { els } from "../state";
 import { leftPlace, scrolledLists } from "./left-places";
@@ -9,6 +9,9 @@ import { renderedHash } from "./route";
 
 /** What names the entry that a row or one of its controls belongs to. */
 const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag", "data-incoming-id"];
+
+/** Shows the rest of a list, or hides it again. */
+const LIST_OPENER = "[data-opens-list]";
 
 type FindPlace = () => HTMLElement | null | undefined;
 
@@ -30,6 +33,7 @@ export function replaceContent(page: HTMLElement, fill = () => {}): void {
   if (!isSamePage) unreached = new Map(leftPlace(renderedHash));
   for (const [id, offset] of isSamePage ? scrolledLists() : []) unreached.set(id, offset);
   const filters = isSamePage ? typedFilters() : [];
+  const opened = isSamePage ? openedLists() : [];
   drawnHash = renderedHash;
   drawnPage = page;
   if (isSamePage) {
@@ -39,18 +43,30 @@ export function replaceContent(page: HTMLElement, fill = () => {}): void {
   }
   els.contentScroll.replaceChildren(page);
   fill();
-  page.style.minHeight = "";
+  for (const id of opened) document.getElementById(id)?.click();
   for (const filter of filters) typeAgain(filter);
+  reachPlaces();
+  if (!findFocused) return;
+  findFocused()?.focus({ preventScroll: true });
+  focusContentIfLost();
+}
+
+/** Also called by a list that was opened in turns, once its entries are there. */
+export function reachPlaces(): void {
+  if (!drawnPage || drawnPage.querySelector(`${LIST_OPENER}[aria-busy="true"]`)) return;
+  drawnPage.style.minHeight = "";
   for (const [id, offset] of unreached) {
     const list = document.getElementById(id);
     if (!list) continue;
     list.scrollTop = offset;
     if (list.scrollTop > 0) unreached.delete(id);
   }
-  if (!findFocused) return;
-  findFocused()?.focus({ preventScroll: true });
-  focusContentIfLost();
 }
+
+const openedLists = (): string[] =>
+  [...els.contentScroll.querySelectorAll(`${LIST_OPENER}[aria-expanded="true"]`)].map(
+    ({ id }) => id,
+  );
 
 /** The button can't be pressed again while the work goes on, which may draw the page anew. */
 export async function whileDisabled<Result>(

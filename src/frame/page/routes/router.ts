@@ -30,6 +30,11 @@ let mayTakeFocus = claimFocus();
 
 export const isNavigating = (): boolean => navigationProcess !== null;
 
+/** Whoever decides by the shown route waits for the one that is on its way. */
+export const whenNavigated = async (): Promise<void> => {
+  await navigationProcess?.catch(() => {});
+};
+
 /** The route that quick orders such as "the next note" count from. */
 export const awaitedHash = (): string => nextHash ?? renderedHash;
 

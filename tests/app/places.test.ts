@@ -1,0 +1,81 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Application, sendClip, startApplication } from "./application";
+
+const notes = Object.fromEntries(
+  Array.from({ length: 300 }, (_, index) => [`A/Viele/${1000 + index}.md`, "Text\n"]),
+);
+
+let application: Application;
+
+beforeAll(async () => {
+  application = await startApplication({
+    notes: { ...notes, "B/Wenige/x.md": "Text\n" },
+    config: { categoryStartupBehavior: "allOpen" },
+  });
+});
+afterAll(() => application.stop());
+
+const scrollTo = (selector: string, offset: number) =>
+  application.driver.executeScript(`document.querySelector("${selector}").scrollTop = ${offset}`);
+const offsetOf = (selector: string) =>
+  application.driver.executeScript<number>(
+    `return document.querySelector("${selector}").scrollTop`,
+  );
+
+/** Another program writes a note, and the user comes back to the window. */
+async function changeOutside(name: string): Promise<void> {
+  writeFileSync(join(application.wiki, `B/Wenige/${name}.md`), "Neu\n");
+  const shown = `return document.querySelector('li[data-relpath="B"] .g-count').textContent`;
+  const before = await application.driver.executeScript(shown);
+  await application.wait(async () => {
+    await application.driver.executeScript("window.dispatchEvent(new Event('focus'))");
+    return (await application.driver.executeScript(shown)) !== before;
+  }, "the tree counts the new note");
+  await delay(300);
+}
+
+test("the tree stays where it was scrolled and what was closed stays closed", async () => {
+  const { click, find, driver } = application;
+  await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
+  await find(".cm-content");
+  await delay(500);
+  await scrollTo(".sidebar-scroll", 200);
+  await changeOutside("y");
+  expect(await offsetOf(".sidebar-scroll")).toBe(200);
+
+  await click('[data-toggle="B"]');
+  await changeOutside("z");
+  const isOpen = `return document.querySelector('li[data-relpath="B"]').getAttribute("aria-expanded")`;
+  expect(await driver.executeScript(isOpen)).toBe("false");
+});
+
+test("an opened list of the start page stays open", async () => {
+  const { click, driver } = application;
+  await click("#homeLink");
+  await click("#allShowMore");
+  await scrollTo("#allList", 1500);
+  await changeOutside("w");
+  const isOpen = "return document.getElementById('allShowMore').ariaExpanded";
+  expect(await driver.executeScript(isOpen)).toBe("true");
+  expect(await offsetOf("#allList")).toBe(1500);
+});
+
+test("a clip leaves the open section of the settings where it was", async () => {
+  const { click, find, driver, wait } = application;
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-webclipper");
+  await find("#stWebClipperDefaultMode");
+  await driver.manage().window().setRect({ width: 1000, height: 600 });
+  await delay(500);
+  await scrollTo(".vks-body", 60);
+  await delay(100);
+  const section = () =>
+    driver.executeScript<string>("return document.querySelector('.vks-body').textContent");
+  const before = await section();
+  await sendClip(application, { title: "Clip", url: "https://a.example/", content: "Text" });
+  await wait(async () => (await section()) !== before, "the section tells of the clip");
+  expect(await offsetOf(".vks-body")).toBe(60);
+});
