@@ -42,6 +42,7 @@ import { applySpellCheck } from "./shell/main/spell-check";
 import {
   endWithoutDesktop,
   reportInstallation,
+  reportMissingProfile,
   reportStartFailure,
 } from "./shell/main/start-report";
 import { openStartupProject, readAheadLastWiki } from "./shell/main/startup-project";
@@ -82,8 +83,23 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   const commandLine = process.argv.slice(2);
   const dev = !packaged && commandLine.includes("--dev");
   const userData = userDataFolder(dev);
-  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  const openDesktop = (addresses: DesktopOptions["addresses"]) =>
+    startDesktop({
+      hostScript: join(SCRIPTS, "host.js"),
+      pagesFolder: join(SCRIPTS, "pages"),
+      dataFolder: join(userData, "pages"),
+      automation: commandLine.includes("--automation"),
+      addresses,
+    });
   setUserDataFolder(userData);
+  try {
+    mkdirSync(userData, { recursive: true, mode: 0o700 });
+  } catch (error) {
+    await openDesktop({ segments: {}, schemes: {} })
+      .then((desktop) => reportMissingProfile(desktop, userData, error))
+      .catch(reportStartFailure);
+    return;
+  }
   let running: Shell | undefined;
   const system = startSystem({
     version: APPLICATION_VERSION,
@@ -122,13 +138,9 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     designs: APPLICATION_DESIGN_CATALOGUE,
     languages: APPLICATION_LANGUAGE_CATALOGUE,
   });
-  const desktop = await startDesktop({
-    hostScript: join(SCRIPTS, "host.js"),
-    pagesFolder: join(SCRIPTS, "pages"),
-    dataFolder: join(userData, "pages"),
-    automation: commandLine.includes("--automation"),
-    addresses: addresses(() => running, plugins, packs),
-  }).catch(reportStartFailure);
+  const desktop = await openDesktop(addresses(() => running, plugins, packs)).catch(
+    reportStartFailure,
+  );
   if (!desktop) return;
   desktop.onLost(endWithoutDesktop);
 

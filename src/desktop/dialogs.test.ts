@@ -1,5 +1,5 @@
 import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { createDialogs } from "./dialogs";
@@ -22,4 +22,13 @@ test("answers dialogs from the file in an automated run, and cancels where none 
   expect(complaint).toHaveBeenCalledOnce();
   appendFileSync(file, '"/tmp/later"\n');
   expect(await dialogs.chooseFile({ title: "" })).toBe("/tmp/later");
+});
+
+test("a dialog for folders always has a place to start in", async () => {
+  const ask = vi.fn(async () => null);
+  const dialogs = createDialogs({ ask } as unknown as Host, false);
+  await dialogs.chooseFolder({ title: "" });
+  await dialogs.chooseFolder({ title: "", defaultPath: "/srv" });
+  const starts = ask.mock.calls.map(([, , options]: unknown[]) => options);
+  expect(starts).toMatchObject([{ defaultPath: homedir() }, { defaultPath: "/srv" }]);
 });

@@ -1,5 +1,6 @@
 // Native dialogs. In an automated run the answers come from a file instead of a person.
 import { readFileSync } from "node:fs";
+import { homedir } from "node:os";
 import type { Desktop, FileDialogOptions } from "./desktop";
 import type { Host } from "./protocol";
 
@@ -15,7 +16,9 @@ export function createDialogs(host: Host, automation: boolean): Dialogs {
       return typeof answer === "string" ? answer : undefined;
     }
     const { parent, ...rest } = options;
-    return (await host.ask("chooseFile", kind, rest, parent?.id)) ?? undefined;
+    // Without a start the dialog lists recent files: no folder at all, and no button for a new one.
+    const start = kind === "folder" ? { defaultPath: homedir() } : {};
+    return (await host.ask("chooseFile", kind, { ...start, ...rest }, parent?.id)) ?? undefined;
   }
 
   return {

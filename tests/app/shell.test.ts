@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import {
   cpSync,
   mkdirSync,
@@ -292,3 +293,17 @@ function writeState(wiki: string, state: Record<string, unknown>): void {
   mkdirSync(profile, { recursive: true });
   writeFileSync(join(profile, "app-state.json"), JSON.stringify({ language: "de", ...state }));
 }
+
+test("a first start that can't make its profile names the folder in a message box", () => {
+  const folder = mkdtempSync(join(tmpdir(), "vrelka-test-"));
+  running.push({ stop: () => rmSync(folder, { recursive: true }) });
+  const config = join(folder, "config");
+  writeFileSync(config, "");
+  const answers = { VRELKA_DIALOG_ANSWERS: "/dev/null" };
+  const { stderr, status } = spawnSync(join(ROOT, "bin/vrelka-wiki"), ["--automation"], {
+    env: { ...process.env, ...answers, HOME: folder, XDG_CONFIG_HOME: config },
+    encoding: "utf8",
+  });
+  expect(stderr).toMatch(/for the dialog ".*nicht anlegen: .*config\/vrelka-wiki"/);
+  expect(status).toBe(1);
+});

@@ -6,7 +6,7 @@ export function readText(path: string): string {
   return new TextDecoder().decode(GLib.file_get_contents(path)[1]);
 }
 
-/** The names in a folder; one that is not there has none. */
+/** The names in a folder; one that can't be read has none. */
 export function listNames(path: string): string[] {
   const names: string[] = [];
   try {
@@ -14,8 +14,6 @@ export function listNames(path: string): string[] {
     for (let entry = entries.next_file(null); entry; entry = entries.next_file(null)) {
       names.push(entry.get_name());
     }
-  } catch (error) {
-    if (!(error as GLib.Error).matches(Gio.IOErrorEnum, Gio.IOErrorEnum.NOT_FOUND)) throw error;
-  }
+  } catch {}
   return names;
 }

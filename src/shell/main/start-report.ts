@@ -2,8 +2,10 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import type { Desktop } from "../../desktop/desktop";
 import { missingPackages, SYSTEM_PACKAGES } from "../../desktop/system-packages.mjs";
 import { setMainLanguage, tMain } from "../../i18n/main/i18n-main";
+import { explainError } from "../../i18n/main/system-errors";
 import { readAppState } from "../../wiki/main/app-state";
 
 const NO_DISPLAY =
@@ -30,6 +32,26 @@ export function reportInstallation(application: string, pagesFolder: string): vo
   console.error(
     `[Vrelka Wiki] FEHLER: Datei nicht gefunden! Prüfe, ob der komplette Projektordner (inkl. dist/-Unterordner) korrekt an diesem Ort liegt: ${application}`,
   );
+}
+
+/** Nothing could be remembered: neither the open wiki nor a single setting. */
+export async function reportMissingProfile(
+  desktop: Desktop,
+  folder: string,
+  error: unknown,
+): Promise<void> {
+  const message = tMain("start.noProfile", { folder });
+  console.error(`[Vrelka Wiki] ${message}`, error);
+  const detail = explainError(error);
+  await desktop.showMessage({
+    kind: "error",
+    title: "Vrelka-Wiki",
+    message,
+    detail,
+    buttons: ["OK"],
+  });
+  await desktop.shutDown();
+  process.exitCode = 1;
 }
 
 /** Raises errors that have another reason again. */

@@ -43,6 +43,13 @@ export interface WizardServices {
   restorePasswordForProject(projectPath: string, previous: PreviousEntry): void;
 }
 
+export interface NewWiki {
+  projectPath: string;
+  config: ProjectConfig;
+  /** The sync's password was to be stored and could not be. */
+  isPasswordLost: boolean;
+}
+
 type Payload = Unchecked<WizardFinishPayload>;
 
 /** `requireWindow` raises an error once the user has closed the window that asks. */
@@ -50,7 +57,7 @@ export async function createWiki(
   payload: unknown,
   services: WizardServices,
   requireWindow: () => void,
-): Promise<{ projectPath: string; config: ProjectConfig }> {
+): Promise<NewWiki> {
   if (!isRecord(payload)) throw new Error(tMain("err.setting.invalid"));
   const answers: Payload = payload;
   const projectPath = requireWikiFolder(answers.projectPath, services);
@@ -63,10 +70,7 @@ export async function createWiki(
 
   const editor = resolveEditorConfig(answers.editorConfig);
   const config = buildNewProjectConfig({ ...answers, appLock, editor, backupPath });
-  return {
-    projectPath,
-    config: await persistWizardConfig(projectPath, config, answers, services, requireWindow),
-  };
+  return persistWizardConfig(projectPath, config, answers, services, requireWindow);
 }
 
 /** An absolute path without tricks, or an error. */
@@ -85,7 +89,7 @@ function requireWikiFolder(given: unknown, { isAuthorizedDialogPath }: WizardSer
   const path = requireFolderPath(given);
   if (!isAuthorizedDialogPath(path)) throw new Error(tMain("err.setting.invalid"));
   if (!isDirWritable(path)) {
-    throw new Error("Projektordner fehlt oder ist nicht beschreibbar.");
+    throw new Error(tMain("err.wizard.folderUnusable"));
   }
   return path;
 }
@@ -108,12 +112,16 @@ async function persistWizardConfig(
   answers: Payload,
   services: WizardServices,
   requireWindow: () => void,
-): Promise<ProjectConfig> {
+): Promise<NewWiki> {
   const previous = await storePassword(projectPath, answers, services);
   try {
     requireWindow();
     const sync = sanitizeSyncConfig(answers.sync, previous !== undefined);
-    return writeProjectConfig(projectPath, { ...config, sync }, { create: true });
+    return {
+      projectPath,
+      config: writeProjectConfig(projectPath, { ...config, sync }, { create: true }),
+      isPasswordLost: !previous && shouldStoreSyncPassword(answers),
+    };
   } catch (error) {
     if (previous) undoPassword(projectPath, previous, error, services);
     throw error;

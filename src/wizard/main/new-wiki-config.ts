@@ -35,7 +35,7 @@ export function buildAppLock({
   const password = textOf(appLockPassword);
   const repeated = textOf(appLockPasswordConfirm);
   if (password === "") {
-    throw new Error("Bitte ein Passwort eingeben oder den Passwortschutz ausschalten.");
+    throw new Error(tMain("err.wizard.passwordMissing"));
   }
   if (Math.max(password.length, repeated.length) > PASSWORD_LIMIT) {
     throw new Error(tMain("err.setting.invalid"));

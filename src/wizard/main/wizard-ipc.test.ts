@@ -145,6 +145,26 @@ test("of two requests at once the second meets the first one's wiki, and takes i
   );
 });
 
+test.each([
+  ["there is no keychain", { canStoreSecurely: async () => false }],
+  ["the keychain refuses", { savePasswordForProject: () => Promise.reject(new Error("locked")) }],
+])("the new wiki's window says once that syncs are not automatic: %s", async (_why, services) => {
+  for (const stream of ["warn", "error"] as const) vi.spyOn(console, stream).mockReturnValue();
+  Object.assign(options, services);
+  const loaded = new Set<() => void>();
+  const on = (_event: string, listener: () => void) => {
+    loaded.add(listener);
+    return () => loaded.delete(listener);
+  };
+  Object.assign(mainWindow as object, { on });
+  const autoSync = { enabled: true, intervalMinutes: 5 };
+  await finish({ sync: { ...SERVER, autoSync }, password: "geheim", rememberPassword: true });
+  expect(config().sync.autoSync.enabled).toBe(false);
+  expect(options.showBox).not.toHaveBeenCalled();
+  for (const _reload of [1, 2]) for (const listener of loaded) listener();
+  expect(options.showBox).toHaveBeenCalledOnce();
+});
+
 test("nothing is made for a window that was closed while the keychain asked", async () => {
   vi.mocked(options.savePasswordForProject).mockImplementation(async () => {
     options.getWizardWindow = () => undefined;

@@ -1,5 +1,4 @@
 // The requests of the set-up window.
-import { homedir } from "node:os";
 import {
   type AnswersOf,
   anyValue,
@@ -45,12 +44,7 @@ export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard
   async function chooseFolder(title: string): Promise<string | null> {
     const parent = liveWindow(getWizardWindow());
     revealExistingWindow(parent);
-    // Without a start the dialog lists recent files, and offers no new folder.
-    const folder = await desktop.chooseFolder({
-      title,
-      defaultPath: homedir(),
-      ...(parent && { parent }),
-    });
+    const folder = await desktop.chooseFolder({ title, ...(parent && { parent }) });
     if (!folder) return null;
     authorizeDialogPath(folder);
     return folder;
@@ -60,6 +54,21 @@ export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard
     writeAppState({ lastProjectPath: projectPath });
     options.onProjectReady(projectPath, config);
     return { ok: true };
+  }
+
+  /** In the new wiki's own window, as soon as its page stands. */
+  function tellOfLostPassword(): void {
+    const window = getMainWindow();
+    const stop = window?.on("loaded", () => {
+      stop?.();
+      void options.showBox(window, {
+        kind: "warning",
+        title: tMain("err.wizard.noAutoSyncTitle"),
+        message: tMain("err.wizard.noAutoSyncTitle"),
+        detail: tMain("err.wizard.noAutoSync"),
+        buttons: ["OK"],
+      });
+    });
   }
 
   return {
@@ -108,8 +117,10 @@ export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard
       oneAtATime(async () => {
         requireStillOpen(window);
         const requireWindow = () => requireStillOpen(window);
-        const { projectPath, config } = await createWiki(payload, options, requireWindow);
-        return open(projectPath, config);
+        const wiki = await createWiki(payload, options, requireWindow);
+        const answer = open(wiki.projectPath, wiki.config);
+        if (wiki.isPasswordLost) tellOfLostPassword();
+        return answer;
       }),
     ),
   };

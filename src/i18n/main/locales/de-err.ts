@@ -168,6 +168,11 @@ export default {
     invalidName: "Ungültiger Dateiname für einen Anhang.",
   },
   wizard: {
+    folderUnusable: "Projektordner fehlt oder ist nicht beschreibbar.",
+    passwordMissing: "Bitte ein Passwort eingeben oder den Passwortschutz ausschalten.",
+    noAutoSyncTitle: "Automatische Synchronisierung ist aus",
+    noAutoSync:
+      "Der Schlüsselbund hat das Sync-Passwort nicht gespeichert. Entsperre ihn, gib das Passwort in den Sync-Einstellungen noch einmal ein und schalte die automatische Synchronisierung dort ein.",
     passwordMismatch: "Die beiden Passwörter stimmen nicht überein.",
     foreignTitle: "Fremdes Wiki öffnen",
     foreignMessage:

@@ -105,6 +105,7 @@ export default {
     imagesFilter: "Bilder",
   },
   start: {
+    noProfile: "Vrelka-Wiki kann den Ordner für seine Einstellungen nicht anlegen: {folder}",
     // Without letters that the oldest message windows spell wrongly.
     packagesMissing:
       "Vrelka-Wiki braucht noch Pakete deines Systems. Dieser Befehl installiert sie in einem Terminal, danach startet Vrelka-Wiki:",

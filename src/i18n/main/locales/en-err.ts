@@ -151,6 +151,11 @@ export default {
     invalidName: "Invalid attachment file name.",
   },
   wizard: {
+    folderUnusable: "The project folder is missing or not writable.",
+    passwordMissing: "Please enter a password or switch off the password protection.",
+    noAutoSyncTitle: "Automatic sync is off",
+    noAutoSync:
+      "The keyring did not store the sync password. Unlock it, enter the password again in the sync settings and switch automatic sync on there.",
     passwordMismatch: "The two passwords do not match.",
     foreignTitle: "Open a wiki from someone else",
     foreignMessage: "This folder brings its own settings for backup and synchronization.",

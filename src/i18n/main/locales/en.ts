@@ -104,6 +104,7 @@ export default {
     imagesFilter: "Images",
   },
   start: {
+    noProfile: "Vrelka-Wiki cannot create the folder for its settings: {folder}",
     packagesMissing:
       "Vrelka-Wiki still needs packages of your system. This command installs them in a terminal, then Vrelka-Wiki starts:",
   },
