@@ -1,11 +1,24 @@
 // Copies a folder that stays in use, and brings the copy up to date in the end.
 import { type BigIntStats, cpSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
-import { copyFile, lstat, mkdir, readdir, readlink, symlink, utimes } from "node:fs/promises";
+import {
+  constants,
+  copyFile,
+  lstat,
+  mkdir,
+  readdir,
+  readlink,
+  rm,
+  rmdir,
+  symlink,
+  utimes,
+} from "node:fs/promises";
 import { join } from "node:path";
 
 export interface FolderCopy {
   /** Carries over what changed since the copying began, in one step: later changes are missing. */
   catchUp(): void;
+  /** Removes all that this copy has made, and nothing that somebody else has put there meanwhile. */
+  remove(): Promise<void>;
 }
 
 /** One at a time takes ten times as long. */
@@ -13,15 +26,20 @@ const AT_ONCE = 8;
 const OPTIONS = { preserveTimestamps: true, verbatimSymlinks: true };
 const FOLDER = "folder";
 
-/** `target` must be an empty folder outside `source`. */
+/** `target` must be an empty folder outside `source`. After a failure it is as it was. */
 export async function copyFolder(source: string, target: string): Promise<FolderCopy> {
   /** By path, what tells an entry from its later states. It is taken before the entry is copied. */
   const copied = new Map<string, string>();
+  /** In the copy. A folder comes before what it holds. */
+  const made = new Set<string>();
 
   async function copyContent(folder: string): Promise<void> {
     const names = await readdir(join(source, folder));
     while (names.length > 0) {
-      await Promise.all(names.splice(0, AT_ONCE).map((name) => tryToCopy(join(folder, name))));
+      const copies = names.splice(0, AT_ONCE).map((name) => tryToCopy(join(folder, name)));
+      // After a failure nothing may still be written.
+      await Promise.allSettled(copies);
+      await Promise.all(copies);
     }
   }
 
@@ -42,17 +60,34 @@ export async function copyFolder(source: string, target: string): Promise<Folder
     copied.set(path, state);
     if (state === FOLDER) {
       await mkdir(to, { mode: Number(status.mode) });
+      made.add(path);
       await copyContent(path);
     } else if (status.isSymbolicLink()) {
       await symlink(await readlink(from), to);
+      made.add(path);
     } else {
-      await copyFile(from, to);
+      await copyFile(from, to, constants.COPYFILE_EXCL);
+      made.add(path);
       await utimes(to, status.atime, status.mtime);
     }
   }
 
-  await copyContent("");
+  async function remove(): Promise<void> {
+    for (const path of [...made].reverse()) {
+      const copy = join(target, path);
+      const isFolder = entryState(copy) === FOLDER;
+      await (isFolder ? rmdir(copy) : rm(copy, { force: true })).catch(() => {});
+    }
+  }
+
+  try {
+    await copyContent("");
+  } catch (error) {
+    await remove();
+    throw error;
+  }
   return {
+    remove,
     catchUp() {
       const present = listStates(source);
       // Deletions come first: some file systems take two spellings of a name for the same.
@@ -62,6 +97,8 @@ export async function copyFolder(source: string, target: string): Promise<Folder
       }
       for (const [path, state] of present) {
         if (copied.get(path) === state) continue;
+        made.delete(path);
+        made.add(path);
         if (state === FOLDER) mkdirSync(join(target, path), { recursive: true });
         else cpSync(join(source, path), join(target, path), OPTIONS);
       }

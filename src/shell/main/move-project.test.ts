@@ -92,6 +92,26 @@ test("what the application keeps for each wiki follows it", async () => {
   expect(known.map(({ path }) => path)).toEqual([target, join(folder, "other")]);
 });
 
+test.each([
+  ["while it is copied", () => join(target, "Zoo"), ["Zoo"]],
+  ["when the new place is noted", () => join(folder, "data"), []],
+])("after a move that fails %s only foreign files stay", async (_moment, obstacle, rest) => {
+  writeFileSync(note("Rosen.md"), "Rosen");
+  mkdirSync(join(wiki, "Zoo/Affen"), { recursive: true });
+  shell.services.runExclusiveSyncMutation = async (operation) => {
+    writeFileSync(obstacle(), "fremd");
+    return operation();
+  };
+  const error = expect.stringMatching(/^Kopieren fehlgeschlagen: .*\.\n\nDetails: E/);
+  expect(await move()).toEqual({ moved: false, error });
+  expect(readdirSync(target, { recursive: true })).toEqual(rest);
+  expect(shell.currentProject.path).toBe(`${wiki}/`);
+
+  rmSync(obstacle());
+  Object.assign(shell.services, ABSENT_SERVICES);
+  expect(await move()).toMatchObject({ moved: true });
+});
+
 test("no other wiki opens while one is moved", async () => {
   const moved = move();
   writeAppState({ lastProjectPath: "/other" });

@@ -3,6 +3,7 @@ import { readdirSync, realpathSync } from "node:fs";
 import { resolve } from "node:path";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
+import { explainError } from "../../i18n/main/system-errors";
 import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
 import { forgetKnownProject } from "../../wiki/main/known-projects";
 import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
@@ -46,7 +47,7 @@ function findRefusal({ services }: Shell, oldPath: string, newPath: string): str
     }
     return readdirSync(newPath).length > 0 ? tMain("err.move.notEmpty") : undefined;
   } catch (error) {
-    return tMain("err.move.readFailed", { error: messageOf(error) });
+    return tMain("err.move.readFailed", { error: explainError(error) });
   }
 }
 
@@ -54,13 +55,18 @@ async function moveTo(shell: Shell, oldPath: string, newPath: string): Promise<P
   try {
     await shell.services.runExclusiveSyncMutation(async () => {
       const copy = await copyFolder(oldPath, newPath);
-      // Nothing else runs from here to the switch, so no change can get lost between them.
-      copy.catchUp();
-      writeAppState(stateAfterMove(readAppState(), oldPath, newPath));
-      shell.currentProject = { ...shell.currentProject, path: newPath };
+      try {
+        // Nothing else runs from here to the switch, so no change can get lost between them.
+        copy.catchUp();
+        writeAppState(stateAfterMove(readAppState(), oldPath, newPath));
+        shell.currentProject = { ...shell.currentProject, path: newPath };
+      } catch (error) {
+        await copy.remove();
+        throw error;
+      }
     });
   } catch (error) {
-    return refuse(tMain("err.fs.copyFailed", { message: messageOf(error) }));
+    return refuse(tMain("err.fs.copyFailed", { message: explainError(error) }));
   }
   forgetOldLocation(oldPath);
   rememberOpenedProject(newPath, shell.currentProject.config ?? {});
