@@ -125,7 +125,11 @@ async function bundleBackEnd(outdir, define) {
   return bundle({
     ...shared,
     define,
-    entryPoints: { main: "src/main.ts", "native-host": "src/inbox/main/native-host.ts" },
+    entryPoints: {
+      main: "src/main.ts",
+      "native-host": "src/inbox/main/native-host.ts",
+      "note-reader": "src/plugins/main/note-reader.ts",
+    },
     outdir,
     platform: "node",
     format: "esm",

@@ -106,6 +106,12 @@ test("the mouse belongs to the view in its hole, but for what the page covers th
   await answers("mousemove 910 110 click 1", "page: click 910 110");
 });
 
+test("a long message arrives whole, and before the next one", async () => {
+  await tell(`odd = ${JSON.stringify("😀".repeat(100_000))}`);
+  await tell("say(odd === '😀'.repeat(100_000))");
+  await happens(true);
+});
+
 test("the view fills its hole, whatever the page shows above it for a while", async () => {
   await tell(
     "setInterval(() => { document.body.style.background = (odd = !odd) ? '#ff0' : '#fe0' }, 20)",

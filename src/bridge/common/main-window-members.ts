@@ -238,6 +238,7 @@ export const MAIN_WINDOW_MEMBERS = {
     resetSettings: request("plugins:resetSettings", 1),
     onSettingsChanged: subscription("plugins:settingsChanged"),
     invoke: request("plugins:invoke", 3),
+    ended: request("plugins:ended", 1),
     onOpenNote: subscription("plugins:openNote"),
     onConfirmPlan: subscription("plugins:confirmPlan"),
     onConfirmPlanCancel: subscription("plugins:confirmPlanCancel"),

@@ -18,8 +18,8 @@ export type FromBackEnd<Value = Plain> =
   | { result: Value }
   | { error: string; code?: string | undefined }
   | { portion: ListPortion<Value> }
-  /** A long answer waits under this name. */
-  | { waiting: string };
+  /** A long answer waits in pieces under these names. */
+  | { waiting: string[] };
 
 export interface ListPortion<Value = Plain> {
   answer: number;

@@ -13,6 +13,8 @@ import type { RequestRegistry } from "./registry";
 const waiting = new Map<string, { window: DesktopWindow | undefined; bytes: Uint8Array }>();
 const LONGEST_WAIT = 60_000;
 const LONGEST_MESSAGE = 100_000;
+/** Others needn't wait until a whole answer of megabytes has gone through the window. */
+const LONGEST_PIECE = 500_000;
 
 /** As the body of a request and of its answer, bytes cross far cheaper than as text in a message. */
 export const exchangeBytes: AddressHandler = async ({ method, path, body, window }) => {
@@ -55,7 +57,12 @@ export function connectWindow(
   window.onMessage(async (text, sender) => {
     const answer = JSON.stringify(await answerMessage(JSON.parse(text), sender.mainFrame));
     if (answer.length <= LONGEST_MESSAGE) return answer;
-    return JSON.stringify({ waiting: leave(window, Buffer.from(answer)) } satisfies FromBackEnd);
+    const bytes = Buffer.from(answer);
+    const names: string[] = [];
+    for (let start = 0; start < bytes.length; start += LONGEST_PIECE) {
+      names.push(leave(window, bytes.subarray(start, start + LONGEST_PIECE)));
+    }
+    return JSON.stringify({ waiting: names } satisfies FromBackEnd);
   });
 
   async function answerMessage(message: ToBackEnd, mainFrame: boolean): Promise<FromBackEnd> {

@@ -68,11 +68,21 @@ async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEn
   const text = await sendMessage(JSON.stringify(message));
   let answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
   if ("waiting" in answer) {
-    const response = await fetch(`/~bytes/${answer.waiting}`);
-    answer = decodeText(await response.text(), bytesAsText) as FromBackEnd<unknown>;
+    answer = decodeText(await fetchText(answer.waiting), bytesAsText) as FromBackEnd<unknown>;
   }
   if ("error" in answer) throw cleanIpcError(channel, answer.error, answer.code);
   return answer;
+}
+
+/** A piece may end in the middle of a character. */
+async function fetchText(pieces: string[]): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = "";
+  for (const name of pieces) {
+    const response = await fetch(`/~bytes/${name}`);
+    text += decoder.decode(await response.arrayBuffer(), { stream: true });
+  }
+  return text;
 }
 
 /** Buffers go ahead as request bodies; the message then carries only their names. */

@@ -61,11 +61,19 @@ function textOf(data: unknown): string | undefined {
 /** The stop behind the frame, while it has the focus because Shift+Tab came in there. */
 let entered: HTMLElement | null = null;
 
+/** The beginning of a message for the plugin. */
+let arrived = "";
+
 document.addEventListener(CHILD_PAGE, (event) => {
   const order = (event as CustomEvent<ChildPageOrder>).detail;
   const frame = document.querySelector("iframe");
   if (!frame) return;
-  if (order.kind === "post") frame.contentWindow?.postMessage(JSON.parse(order.text), "*");
+  if (order.kind === "post") {
+    arrived += order.text;
+    if (!order.isLast) return;
+    frame.contentWindow?.postMessage(JSON.parse(arrived), "*");
+    arrived = "";
+  }
   if (order.kind === "label") frame.title = order.label;
   if (order.kind === "fit") {
     document.body.style.padding = `${order.top}px 0 ${order.bottom}px`;

@@ -212,7 +212,9 @@ export function createChildViews(
       if (!child) return;
       if (kind === "place-view") place(child, request.insets, request.covered);
       if (kind === "label-view") child.tell({ kind: "label", label: request.label });
-      if (kind === "post-to-view") child.tell({ kind: "post", text: request.text });
+      if (kind === "post-to-view") {
+        child.tell({ kind: "post", text: request.text, isLast: request.isLast });
+      }
       if (kind === "close-view") close(key);
       if (kind === "focus-view") {
         child.view.grab_focus();

@@ -58,15 +58,42 @@ export type ChildViewEvent = { key: string } & (
   | { kind: "ended" }
 );
 
+interface Posts {
+  last: Promise<void>;
+}
+
+/** Between the pieces of a long message, the window does what else there is to do. */
+const PIECE_LENGTH = 65_536;
+
 export function createChildViews(): ChildViews {
   const ask = (request: ChildViewRequest) => void askWindow(request);
+  /** For each open view the messages on their way, in their order. */
+  const posts = new Map<string, Posts>();
+
+  async function sendInPieces(key: string, view: Posts, text: string): Promise<void> {
+    for (let start = 0; start < text.length && posts.get(key) === view; start += PIECE_LENGTH) {
+      const end = start + PIECE_LENGTH;
+      const piece = { text: text.slice(start, end), isLast: end >= text.length };
+      await askWindow({ kind: "post-to-view", key, ...piece });
+    }
+  }
+
   return {
-    open: (key, address, { label = "", awake = false } = {}) =>
-      ask({ kind: "open-view", key, address, label, awake }),
+    open(key, address, { label = "", awake = false } = {}) {
+      posts.set(key, { last: Promise.resolve() });
+      ask({ kind: "open-view", key, address, label, awake });
+    },
     label: (key, label) => ask({ kind: "label-view", key, label }),
-    close: (key) => ask({ kind: "close-view", key }),
-    post: (key, message) =>
-      ask({ kind: "post-to-view", key, text: JSON.stringify(message) ?? "null" }),
+    close(key) {
+      posts.delete(key);
+      ask({ kind: "close-view", key });
+    },
+    post(key, message) {
+      const view = posts.get(key);
+      if (!view) return;
+      const text = JSON.stringify(message) ?? "null";
+      view.last = view.last.then(() => sendInPieces(key, view, text)).catch(() => {});
+    },
     place: (key, insets, covered) => ask({ kind: "place-view", key, insets, covered }),
     redraw: () => ask({ kind: "redraw" }),
     focus: (key, from) => ask({ kind: "focus-view", key, from }),

@@ -48,13 +48,19 @@ export interface OfferedFile extends FileFacts {
   address: string;
 }
 
+/** Of a message's JSON text. */
+export interface MessagePiece {
+  text: string;
+  isLast: boolean;
+}
+
 export type ChildViewRequest =
   | { kind: "redraw" }
   | ({ key: string } & (
       | { kind: "open-view"; address: string; label: string; awake: boolean }
       | { kind: "label-view"; label: string }
       | { kind: "place-view"; insets: Insets | null; covered: Box[] | "all" }
-      | { kind: "post-to-view"; text: string }
+      | ({ kind: "post-to-view" } & MessagePiece)
       | { kind: "focus-view"; from: "before" | "after" }
       | { kind: "close-view" }
     ));
@@ -75,7 +81,7 @@ export type ChildViewNotice = { key: string } & (
 );
 
 export type ChildPageOrder =
-  | { kind: "post"; text: string }
+  | ({ kind: "post" } & MessagePiece)
   | { kind: "focus"; from: "before" | "after" }
   | { kind: "fit"; top: number; bottom: number; inert: boolean }
   | { kind: "label"; label: string };

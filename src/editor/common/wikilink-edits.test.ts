@@ -56,6 +56,7 @@ test("similar titles come in the order of their likeness", () => {
 test("many links and an endless title take no noticeable time", () => {
   const started = performance.now();
   extractWikiLinks("[[a]]\n".repeat(20_000));
+  extractWikiLinks("[[a]] ".repeat(20_000));
   const titles = Array.from({ length: 10_000 }, (_, index) => ({ title: `Notiz ${index}` }));
   findSimilarTitles("x".repeat(20_000), titles);
   expect(performance.now() - started).toBeLessThan(2000);

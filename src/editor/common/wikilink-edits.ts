@@ -16,21 +16,26 @@ const SNIPPET_MAX = 160;
 const MAX_MISSING_TARGETS = 10;
 
 export function extractWikiLinks(markdown: string): WikiLinkMatch[] {
-  let line = 1;
-  let lineStart = 0;
+  let line = 0;
+  let lineEnd = -1;
+  let snippet = "";
   return wikiLinksOutsideCode(markdown).map(({ target, display, start, end }) => {
-    for (let next = markdown.indexOf("\n", lineStart); next !== -1 && next < start; line += 1) {
-      lineStart = next + 1;
-      next = markdown.indexOf("\n", lineStart);
+    // A line can hold thousands of links: each is looked at once.
+    while (lineEnd < start) {
+      const lineStart = lineEnd + 1;
+      const next = markdown.indexOf("\n", lineStart);
+      lineEnd = next === -1 ? markdown.length : next;
+      line += 1;
+      if (lineEnd > start) {
+        snippet = shorten(markdown.slice(lineStart, lineEnd).replace(/\s+/g, " ").trim());
+      }
     }
-    const lineEnd = markdown.indexOf("\n", start);
-    const text = markdown.slice(lineStart, lineEnd === -1 ? undefined : lineEnd);
     return {
       target: target.trim(),
       label: display?.trim(),
       raw: markdown.slice(start, end),
       line,
-      snippet: shorten(text.replace(/\s+/g, " ").trim()),
+      snippet,
     };
   });
 }

@@ -108,6 +108,21 @@ export function getSpellcheckLanguage(language = currentLanguage): string {
   return SPELLCHECK_LANGUAGES.get(language) ?? DEFAULT_LANGUAGE;
 }
 
+/** What another thread needs to say the same as this one. */
+export interface SpokenLanguage {
+  code: string;
+  pack: InstalledPack | undefined;
+}
+
+export function describeLanguage(): SpokenLanguage {
+  return { code: currentLanguage, pack: packs.get(currentLanguage) };
+}
+
+export function speakLanguage({ code, pack }: SpokenLanguage): void {
+  packs = new Map(pack && [[code, pack]]);
+  currentLanguage = code;
+}
+
 function notifyListeners(): void {
   for (const listener of listeners) {
     try {

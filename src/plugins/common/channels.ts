@@ -43,6 +43,8 @@ export interface PluginsRequests {
   "plugins:setSetting": (id: string, key: string, value: SettingValue) => SettingResult;
   "plugins:resetSettings": (id: string) => SettingResult;
   "plugins:invoke": (pluginId: string, method: string, params: unknown) => PluginInvokeResult;
+  /** No page of it runs any more. */
+  "plugins:ended": (pluginId: string) => void;
   "plugins:confirmPlanResult": (planId: string, decision: PlanDecision) => { ok: boolean };
   "plugins:openDirtyReply": (queryId: number, dirty: boolean) => { ok: boolean };
   "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };

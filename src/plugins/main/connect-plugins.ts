@@ -18,7 +18,6 @@ import { normalizeRules } from "./access-rules";
 import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
 import { type Approvals, consentDetail, consentWarning, createApprovals } from "./approvals";
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
-import { createDocumentReader } from "./document-reader";
 import { createPluginNoteCreator } from "./note-creator";
 import { packAccess } from "./pack-access";
 import { createPlanEngine } from "./plan-engine";
@@ -35,10 +34,12 @@ import {
   type MethodServices,
 } from "./plugin-methods";
 import { createPluginNetwork, type PluginNetwork } from "./plugin-network";
+import { createPluginPace, type PluginPace } from "./plugin-pace";
 import { pluginRequests } from "./plugin-requests";
 import { createPluginProtocolHandler, PLUGIN_SCHEME, textResponse } from "./plugin-scheme";
 import { PluginGateError, type PluginMethodTable } from "./plugin-services";
 import { createPluginStorage } from "./plugin-storage";
+import { createReaderThread } from "./reader-thread";
 import { type ResourceMonitor, startResourceMonitor } from "./resource-monitor";
 import { createStructureOps } from "./structure-ops";
 
@@ -52,6 +53,7 @@ export interface PluginSystem {
   readonly approvals: Approvals;
   readonly resources: ResourceMonitor;
   readonly network: PluginNetwork;
+  readonly pace: PluginPace;
   readonly activity: ActivityStore;
   readonly undoServices: UndoServices;
   readAccessRules(projectPath: string): PluginAccessRules;
@@ -122,10 +124,20 @@ function createPluginSystem(
     requireWikiFolder(path);
     return path;
   };
+  const pace = createPluginPace();
   const network = createPluginNetwork({
     appVersion: shell.version,
-    emit: (event) => sendEvent(getMainWindow(), "plugins:stream", event),
+    emit(event) {
+      sendEvent(getMainWindow(), "plugins:stream", event);
+      pace.countMessage(event.pluginId, event);
+      return pace.rest(event.pluginId);
+    },
   });
+  const reader = createReaderThread(join(shell.paths.scripts, "note-reader.js"));
+  const readableWiki = () => {
+    const path = shell.currentProject.path ?? "";
+    return { path, rules: readAccessRules(path) };
+  };
   const activity = createActivityStore({
     read: () => readAppState().pluginActivity,
     write: (pluginActivity) => writeAppState({ pluginActivity }),
@@ -157,6 +169,8 @@ function createPluginSystem(
     getSearchDocuments,
     getRules: readAccessRules,
     structure,
+    workOut: (actions) => reader.workOut(readableWiki(), actions),
+    isActive: (pluginId) => manager.getPlugin(pluginId)?.status === "enabled",
     requestApproval: approvals.requestPlanApproval,
     activity,
     onApplied: (info) => sendEvent(getMainWindow(), "plugins:planApplied", info),
@@ -164,8 +178,7 @@ function createPluginSystem(
   const services: MethodServices = {
     getCurrentProject: () => shell.currentProject,
     getAppVersion: () => shell.version,
-    getSearchDocuments: createDocumentReader(),
-    getAccessRules: readAccessRules,
+    answerAside: (method, params) => reader.answer(readableWiki(), method, params),
     getPluginSettings: manager.getSettingValues,
     openNote: (relPath) => sendEvent(getMainWindow(), "plugins:openNote", { relPath }),
     saveFile: (file) => saveFile(shell, file),
@@ -183,10 +196,11 @@ function createPluginSystem(
     pluginsDir,
     manager,
     methods,
-    gate: createPluginGate({ getPlugin: manager.getPlugin, methods }),
+    gate: createPluginGate({ getPlugin: manager.getPlugin, methods, pace }),
     approvals,
     resources: startResourceMonitor(shell, manager),
     network,
+    pace,
     activity,
     undoServices: { ...noteAccess, undoStructural: structure.undo },
     readAccessRules,

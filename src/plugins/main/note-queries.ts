@@ -280,12 +280,10 @@ function mentionedTitles(
 ): Set<SearchDocument> {
   const linked = new Set(titlesLinkedFrom(source));
   const text = foldText(maskBrackets(maskCodeRegions(source.body)));
-  return new Set(
-    candidates.filter((document) => {
-      const title = foldTitle(document.title);
-      return title.length >= 3 && !linked.has(title) && hasWord(text, title);
-    }),
-  );
+  const titles = candidates.map(({ title }) => foldTitle(title));
+  const sought = titles.filter((title) => title.length >= 3 && !linked.has(title));
+  const found = wordsAmong(new Set(sought), text);
+  return new Set(candidates.filter((_document, index) => found.has(titles[index] ?? "")));
 }
 
 /** Blanks "[[…]]" on one line. A pattern would take its time over a text full of brackets. */
@@ -308,13 +306,32 @@ function maskBrackets(text: string): string {
   return parts.join("") + text.slice(position);
 }
 
-function hasWord(text: string, word: string): boolean {
-  for (let at = text.indexOf(word); at !== -1; at = text.indexOf(word, at + 1)) {
-    const before = text.slice(Math.max(0, at - 2), at);
-    const after = text.slice(at + word.length, at + word.length + 2);
-    if (!/[\p{L}\p{N}]$/u.test(before) && !/^[\p{L}\p{N}]/u.test(after)) return true;
+/**
+ * Which of the titles, of three signs at least, stand in the text as words of their own. All are looked for
+ * at once: a text of megabytes takes its time to go through.
+ */
+function wordsAmong(titles: ReadonlySet<string>, text: string): Set<string> {
+  const lengths = new Map<string, Set<number>>();
+  for (const title of titles) {
+    const start = title.slice(0, 3);
+    lengths.set(start, (lengths.get(start) ?? new Set()).add(title.length));
   }
-  return false;
+  const found = new Set<string>();
+  for (let at = 0; at < text.length; at += 1) {
+    const possible = lengths.get(text.slice(at, at + 3));
+    if (!possible) continue;
+    for (const length of possible) {
+      const word = text.slice(at, at + length);
+      if (titles.has(word) && !found.has(word) && standsAlone(text, at, length)) found.add(word);
+    }
+  }
+  return found;
+}
+
+function standsAlone(text: string, at: number, length: number): boolean {
+  const before = text.slice(Math.max(0, at - 2), at);
+  const after = text.slice(at + length, at + length + 2);
+  return !/[\p{L}\p{N}]$/u.test(before) && !/^[\p{L}\p{N}]/u.test(after);
 }
 
 function searchTokens(query: string): string[] {

@@ -153,6 +153,25 @@ test("links follow a renamed note: fifty of them, and never a shared or impossib
   expect(shown?.items).toMatchObject([{ warnings: [{ code: "links-not-updated" }] }]);
 });
 
+test("links follow in a note that gets another name or place by the same plan", async () => {
+  wiki.write("A/C/w.md", "[[Was tun?]]\n");
+  const { propose, undo } = start();
+  expect(
+    await propose(
+      { type: "rename", path: "A/B/x.md", newName: "Neu" },
+      { type: "rename", path: "A/B/y.md", newName: "Auch neu" },
+      { type: "rename", path: "A/C", newName: "D" },
+    ),
+  ).toEqual(["applied", "applied", "applied"]);
+  await finishChanges();
+  expect(applied).toMatchObject({ applied: 5, failed: 0 });
+  expect(wiki.read("A/B/Auch neu.md")).toContain("[[Neu|dort]]");
+  expect(wiki.read("A/D/w.md")).toContain("[[Neu]]");
+  expect(undo()).toMatchObject({ failed: 0 });
+  await finishChanges();
+  expect(wiki.read("A/B/y.md")).toContain("[[was tun?|dort]]");
+});
+
 test("link updates depend on their rename", async () => {
   decide = ({ items }) => everything({ items } as PlanApprovalRequest).filter((index) => index > 0);
   const { propose } = start();

@@ -1,6 +1,5 @@
 // Takes a plan from its proposal to its end: worked out against the notes as they are, shown to the
 // user, carried out as far as it was approved, and recorded so that it can be taken back.
-import { foldTitle } from "../../editor/common/wikilink-refs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../wiki/common/records";
 import type {
@@ -9,25 +8,15 @@ import type {
   PlanDecision,
   PluginAccessRules,
 } from "../common/records";
-import { createPathIndex, filterVisible, normalizePath } from "./access-rules";
 import type { ActivityStore } from "./activity-store";
+import { type PlanAction, validatePlan } from "./plan-format";
 import {
-  fold,
-  isCommandAction,
-  isStructureAction,
-  type PlanAction,
-  validatePlan,
-} from "./plan-format";
-import {
-  addDeleteWarnings,
-  addMissingTargets,
   type CommandItem,
-  linkUpdatesFor,
+  isLinkUpdate,
   type PlanItem,
   type PlanStatus,
   planCommandAction,
   planStructureAction,
-  planTextAction,
   type StructureItem,
   type TextItem,
   toDialogItem,
@@ -35,8 +24,8 @@ import {
 } from "./plan-items";
 import { type PluginCallContext, PluginGateError } from "./plugin-services";
 import { createProposalLimits, DEFAULT_PROPOSAL_LIMITS } from "./proposal-limits";
-import { isQuickEditPlan } from "./quick-edit";
 import { parentOf, type StructureOps } from "./structure-ops";
+import { viewDocuments, type WorkedOutPlan, workOutPlan } from "./worked-out-plan";
 
 export const DEFAULT_LIMITS = Object.freeze({
   ...DEFAULT_PROPOSAL_LIMITS,
@@ -66,6 +55,10 @@ export interface PlanServices {
   readNote(relPath: string): { body: string; version: string };
   /** Raises an error with the code "NOTE_CONFLICT" when the note has another version. */
   writeNote(relPath: string, body: string, expectedVersion: string): { version: string };
+  /** Where it holds up nobody; without it the plan is worked out here. */
+  workOut?(actions: PlanAction[]): Promise<WorkedOutPlan>;
+  /** False once the plugin is switched off. */
+  isActive?(pluginId: string): boolean;
   requestApproval(request: PlanApprovalRequest): Promise<PlanDecision>;
   activity: ActivityStore;
   onApplied?(info: PlanAppliedInfo): void;
@@ -92,41 +85,12 @@ export function createPlanEngine(services: PlanServices) {
   function viewWiki(): WikiView {
     const projectPath = services.getProjectPath();
     const rules = services.getRules(projectPath);
-    const all = services.getSearchDocuments(projectPath);
-    const visible = filterVisible(all, rules);
-    return { ops, visible, all, rules, index: createPathIndex(visible) };
+    return viewDocuments(services.getSearchDocuments(projectPath), rules, ops);
   }
 
-  /** One item for each action that can be carried out, and a refusal for every other. */
-  function workOut(actions: PlanAction[]) {
-    const view = viewWiki();
-    const items: PlanItem[] = [];
-    const refusals = new Map<number, PlanStatus>();
-    for (const [index, action] of actions.entries()) {
-      const planned = isStructureAction(action)
-        ? planStructureAction(action, index, view)
-        : isCommandAction(action)
-          ? planCommandAction(action, index, view.index, ops, now)
-          : planTextAction(action, index, view.index, services.readNote);
-      if ("item" in planned) items.push(planned.item);
-      else refusals.set(index, planned.status);
-    }
-    const structural = items.filter((item) => item.kind === "structure");
-    const texts = items.filter((item) => item.kind === "text");
-    addDeleteWarnings(structural, view);
-    const renames = structural.filter(
-      (item) => item.type === "rename" && item.entryKind === "note",
-    );
-    const known = new Set(view.visible.map(({ title }) => foldTitle(title)));
-    for (const { newTitle } of renames) known.add(foldTitle(newTitle));
-    for (const item of texts) addMissingTargets(item, known);
-    const taken = new Set(texts.map(({ relPath }) => fold(normalizePath(relPath) ?? relPath)));
-    for (const rename of renames) {
-      const firstIndex = actions.length + items.filter(isLinkUpdate).length;
-      items.push(...linkUpdatesFor(rename, view, taken, firstIndex, services.readNote));
-    }
-    return { items, refusals };
-  }
+  const workOut =
+    services.workOut ??
+    (async (actions: PlanAction[]) => workOutPlan(actions, viewWiki(), services.readNote, now));
 
   async function propose(
     { pluginId, pluginName }: PluginCallContext,
@@ -138,7 +102,9 @@ export function createPlanEngine(services: PlanServices) {
     limits.refuseWhilePending(pluginId);
     if (!mayBeQuick) limits.admit(pluginId);
     const wiki = services.getProjectPath();
-    const { items, refusals } = workOut(actions);
+    const { items, refusals, isQuickEdit } = await limits.whilePending(pluginId, () =>
+      workOut(actions),
+    );
     const answer = (statusOf: (index: number) => PlanStatus | PlanItemResult): PlanResult => ({
       results: actions.map((_action, index) => {
         const result = refusals.get(index) ?? statusOf(index);
@@ -146,13 +112,16 @@ export function createPlanEngine(services: PlanServices) {
       }),
     });
     if (items.length === 0) return answer(() => "error");
+    // Whoever was switched off in the meantime asks nothing any more.
+    if (!services.isWriteEnabled()) return answer(() => "write-disabled");
+    if (!isStillOpen(wiki) || services.isActive?.(pluginId) === false) {
+      return answer(() => "denied");
+    }
 
     planCounter += 1;
     const planId = `p${now()}-${planCounter}`;
     const isQuick =
-      mayBeQuick &&
-      isQuickEditPlan(items as TextItem[]) &&
-      !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
+      mayBeQuick && isQuickEdit && !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
     let approved: ReadonlySet<number>;
     if (isQuick) {
       limits.countQuick(pluginId, items.length, settings.quickPerHour);
@@ -210,9 +179,19 @@ export function createPlanEngine(services: PlanServices) {
     approved: ReadonlySet<number>,
     quick: boolean,
   ): Map<number, PlanItemResult> {
-    const notes = viewWiki().index;
+    // The changes of a plan never hang on each other, so one look serves for all.
+    const view = viewWiki();
+    const notes = view.index;
     const results = new Map<number, PlanItemResult>();
     const changed: PlanAppliedInfo["changed"] = [];
+    /** A note whose links follow a new title may have got another place itself, or its category. */
+    const placeNow = (path: string): string => {
+      for (const { oldRelPath, relPath } of changed) {
+        if (path === oldRelPath) return relPath;
+        if (path.startsWith(`${oldRelPath}/`)) return relPath + path.slice(oldRelPath?.length);
+      }
+      return path;
+    };
     // Texts first, at the paths that the user saw; links follow their renamed notes.
     const order = [
       ...items.filter((item) => item.kind !== "structure" && !isLinkUpdate(item)),
@@ -252,7 +231,7 @@ export function createPlanEngine(services: PlanServices) {
     function carryOutItem(item: PlanItem): PlanStatus | Done {
       if (!services.isWriteEnabled()) return "write-disabled";
       try {
-        if (item.kind === "structure") return changeStructure(item, plan);
+        if (item.kind === "structure") return changeStructure(item, plan, view);
         if (item.kind === "command") return runCommand(item, plan);
         const { linkedFromIndex } = item;
         if (isLinkUpdate(item) && results.get(linkedFromIndex ?? -1)?.status !== "applied") {
@@ -265,9 +244,11 @@ export function createPlanEngine(services: PlanServices) {
       }
     }
 
-    function writeText({ relPath, type, before, after, baseVersion }: TextItem): PlanStatus | Done {
-      const document = notes.get(relPath);
+    function writeText(item: TextItem): PlanStatus | Done {
+      const { type, before, after, baseVersion } = item;
+      const document = notes.get(item.relPath);
       if (!document) return "not-found";
+      const relPath = placeNow(item.relPath);
       if (services.readNote(relPath).version !== baseVersion) return "conflict";
       let version: string;
       try {
@@ -314,9 +295,10 @@ export function createPlanEngine(services: PlanServices) {
   function changeStructure(
     approvedItem: StructureItem,
     plan: Pick<PlanAppliedInfo, "planId" | "pluginId" | "pluginName">,
+    view: WikiView,
   ): PlanStatus | Done {
     const { action, index } = approvedItem;
-    const planned = planStructureAction(action, index, viewWiki());
+    const planned = planStructureAction(action, index, view);
     if ("status" in planned) return planned.status;
     const { relPath, newPath: shownPath, title, entryKind } = planned.item;
     if (relPath !== approvedItem.relPath || shownPath !== approvedItem.newPath) return "conflict";
@@ -364,10 +346,6 @@ export function createPlanEngine(services: PlanServices) {
 interface Done {
   newPath?: string;
   changed: PlanAppliedInfo["changed"][number];
-}
-
-function isLinkUpdate(item: PlanItem): item is TextItem {
-  return item.kind === "text" && item.linkUpdate === true;
 }
 
 export function writeDisabled(): PluginGateError {

@@ -11,6 +11,8 @@ export const MAX_PLAN_BYTES = 200 * 1024;
 export const MAX_BODY_AFTER = 5 * 1024 * 1024;
 export const MAX_DIFF_LINES = 60;
 export const MAX_DELETES = 5;
+/** So many places may one change replace: a plan is short, what it makes of a text need not be. */
+const MAX_PLACES = 200_000;
 const MAX_CHANGES = 20;
 const MAX_FIND = 2000;
 const MAX_LINE = 1_000_000;
@@ -288,7 +290,8 @@ function applyChange({ find, replace, all, line }: TextEdit, text: string): Appl
   if (count === 0) return { ok: false, code: "TEXT_NOT_FOUND" };
   if (count > 1 && !all) return { ok: false, code: "AMBIGUOUS" };
   // A few signs that become many, twenty times over, would fill the memory.
-  if (text.length + count * (replace.length - find.length) > MAX_BODY_AFTER) {
+  const length = text.length + count * (replace.length - find.length);
+  if (count > MAX_PLACES || length > MAX_BODY_AFTER) {
     return { ok: false, code: "TOO_LARGE" };
   }
   return { ok: true, after: text.split(find).join(replace) };

@@ -99,6 +99,10 @@ export interface StructureItem extends ItemBase {
 
 export type PlanItem = TextItem | CommandItem | StructureItem;
 
+export function isLinkUpdate(item: PlanItem): item is TextItem {
+  return item.kind === "text" && item.linkUpdate === true;
+}
+
 export type Planned<Item> = { item: Item } | { status: PlanStatus };
 
 /** The wiki at one moment, as the plugin may see it. */
@@ -110,7 +114,7 @@ export interface WikiView {
   index: PathIndex<SearchDocument>;
 }
 
-type ReadNote = (relPath: string) => { body: string; version: string };
+export type ReadNote = (relPath: string) => { body: string; version: string };
 
 const REFUSALS = {
   TEXT_NOT_FOUND: "text-not-found",
@@ -379,7 +383,9 @@ function planExistingEntry(
 function findSource(path: string, { ops, index, all, rules }: WikiView) {
   if (/\.md$/i.test(path)) {
     const document = index.get(path);
-    return document && { relPath: document.relPath, title: document.title, isNote: true };
+    // It may have gone with its category, by an earlier change of the same plan.
+    if (!document || !ops.entryExists(document.relPath)) return undefined;
+    return { relPath: document.relPath, title: document.title, isNote: true };
   }
   if (!ops.folderExists(path) || isCategoryBlockedOrContainsBlocked(path, all, rules)) {
     return undefined;

@@ -4,6 +4,7 @@ import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
 import type { PluginStatus } from "../common/records";
 import { answerPluginCall, createPluginGate } from "./plugin-gate";
 import { createPluginMethods, type MethodServices } from "./plugin-methods";
+import { createPluginPace } from "./plugin-pace";
 import type { PluginGateInfo } from "./plugin-services";
 
 let wiki: TestWiki;
@@ -80,6 +81,31 @@ test("the size of a call is bounded, and inner failures tell the plugin nothing"
   expect(await call("notes.list")).toBe("INTERNAL");
   expect(log).toHaveBeenCalledOnce();
   log.mockRestore();
+});
+
+test("who asks for too much waits, and nobody else does", async () => {
+  const plugin = { id: "", folder: "", valid: true, manifest: null, errors: [] };
+  const pace = createPluginPace();
+  const gate = createPluginGate({
+    getPlugin: () => ({ plugin, status: "enabled", permissions: [], networkHosts: [] }),
+    methods: { much: { permission: null, handler: () => "x".repeat(400_000) } },
+    pace,
+  });
+  const order: string[] = [];
+  const ask = (id: string) =>
+    gate.invoke(id, "much", null).then(
+      () => order.push(id),
+      ({ code }) => order.push(code),
+    );
+  const started = performance.now();
+  await Promise.all(["greedy", "greedy", "greedy", "greedy", "greedy", "greedy", "calm"].map(ask));
+  expect(order.indexOf("calm")).toBeLessThan(3);
+  expect(performance.now() - started).toBeGreaterThan(400);
+
+  const left = [ask("greedy"), ask("greedy")];
+  pace.forget("greedy");
+  await Promise.all(left);
+  expect(order.slice(-2)).toEqual(["CANCELLED", "CANCELLED"]);
 });
 
 test("a hidden note is nowhere: no result, no link, no task, and missing when asked for", async () => {

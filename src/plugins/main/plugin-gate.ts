@@ -2,6 +2,7 @@
 // judged by the plugin's folder and the user's decisions as they stand at this moment.
 import { tMain } from "../../i18n/main/i18n-main";
 import type { PluginInvokeResult, PluginStatus } from "../common/records";
+import { createPluginPace, type PluginPace } from "./plugin-pace";
 import { PluginGateError, type PluginGateInfo, type PluginMethodTable } from "./plugin-services";
 
 /** Length of the parameters' JSON text in UTF-16 code units. */
@@ -14,28 +15,47 @@ export interface PluginGate {
 export function createPluginGate({
   getPlugin,
   methods = {},
+  pace = createPluginPace(),
 }: {
   getPlugin(id: string): PluginGateInfo | null;
   methods?: PluginMethodTable;
+  pace?: PluginPace;
 }): PluginGate {
+  function admit(pluginId: string, methodName: unknown) {
+    const info = getPlugin(pluginId);
+    if (!info) throw new PluginGateError("PLUGIN_UNKNOWN", tMain("err.pl.unknownPlugin"));
+    refuseInactive(info.status);
+    const method =
+      typeof methodName === "string" && Object.hasOwn(methods, methodName)
+        ? methods[methodName]
+        : undefined;
+    if (!method) throw new PluginGateError("METHOD_UNKNOWN", tMain("err.pl.unknownMethod"));
+    const { permission } = method;
+    const { permissions, networkHosts, plugin } = info;
+    if (permission !== null && !permissions.includes(permission)) {
+      const message = tMain("err.gate.permissionDenied", { permission });
+      throw new PluginGateError("PERMISSION_DENIED", message);
+    }
+    const pluginName = plugin.manifest?.name || pluginId;
+    return { method, context: { pluginId, pluginName, permissions, networkHosts } };
+  }
+
   return {
     async invoke(pluginId, methodName, params) {
-      const info = getPlugin(pluginId);
-      if (!info) throw new PluginGateError("PLUGIN_UNKNOWN", tMain("err.pl.unknownPlugin"));
-      refuseInactive(info.status);
-      const method =
-        typeof methodName === "string" && Object.hasOwn(methods, methodName)
-          ? methods[methodName]
-          : undefined;
-      if (!method) throw new PluginGateError("METHOD_UNKNOWN", tMain("err.pl.unknownMethod"));
-      const { permission, handler } = method;
-      const { permissions, networkHosts, plugin } = info;
-      if (permission !== null && !permissions.includes(permission)) {
-        const message = tMain("err.gate.permissionDenied", { permission });
-        throw new PluginGateError("PERMISSION_DENIED", message);
+      const leave = await pace.enter(pluginId);
+      try {
+        pace.countMessage(pluginId, params);
+        const { isPatient, answer } = pace.measure(pluginId, () => {
+          const { method, context } = admit(pluginId, methodName);
+          return { isPatient: method.isPatient, answer: method.handler(context, params) };
+        });
+        if (isPatient) leave();
+        const result = await answer;
+        pace.countMessage(pluginId, result);
+        return result;
+      } finally {
+        leave();
       }
-      const pluginName = plugin.manifest?.name || pluginId;
-      return handler({ pluginId, pluginName, permissions, networkHosts }, params);
     },
   };
 }

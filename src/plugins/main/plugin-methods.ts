@@ -46,11 +46,13 @@ export interface PluginNetworkMethods {
 export interface MethodServices {
   getCurrentProject(): OpenProject | null | undefined;
   getAppVersion(): string;
-  /** The documents are shared and never changed here. */
-  getSearchDocuments(projectPath: string): Promise<SearchDocument[]>;
+  /** The documents are shared and never changed here. Not needed beside `answerAside`. */
+  getSearchDocuments?(projectPath: string): Promise<SearchDocument[]>;
   getAccessRules?(projectPath: string): unknown;
   getPluginSettings?(pluginId: string): SettingValues;
   openNote?(relPath: string): void;
+  /** Answers a method that reads notes where that holds up nobody; without it they are read here. */
+  answerAside?(method: string, params: unknown): Promise<unknown>;
   /** The plugin never learns the folder. */
   saveFile?(file: FileToSave): Promise<{ saved: boolean; fileName?: string }>;
   network?: PluginNetworkMethods;
@@ -69,10 +71,10 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
   }
   /** Rules that can't be read end the call: no note is handed out on a guess. */
   const rulesOf = (path: string) => normalizeRules(services.getAccessRules?.(path));
+  const documentsOf = async (path: string) => (await services.getSearchDocuments?.(path)) ?? [];
   const visibleDocs = async () => {
     const path = openPath();
-    const documents = await services.getSearchDocuments(path);
-    return filterVisible(documents, rulesOf(path));
+    return filterVisible(await documentsOf(path), rulesOf(path));
   };
   const queries = createNoteQueries(visibleDocs);
 
@@ -81,7 +83,7 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     const path = services.getCurrentProject()?.path;
     if (path && services.getAccessRules) {
       // The page knows neither the main category nor what a broken head hides.
-      const stored = findByPath(await services.getSearchDocuments(path), note.path);
+      const stored = findByPath(await documentsOf(path), note.path);
       const rules = rulesOf(path);
       if (isBlocked({ ...note, relPath: note.path }, rules) || isBlocked(stored, rules)) {
         throw new PluginGateError("NOTE_BLOCKED", tMain("err.plan.noteBlocked"));
@@ -90,7 +92,7 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     return note;
   }
 
-  async function openNote(params: unknown) {
+  async function findNote(params: unknown) {
     const { path, title } = isRecord(params) ? params : {};
     const isGiven = (value: unknown): value is string =>
       typeof value === "string" && value.trim() !== "";
@@ -103,7 +105,6 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
       (isGiven(path) && findByPath(documents, path.trim())) ||
       (isGiven(title) && findByTitle(documents, title));
     if (!found) throw notFound();
-    services.openNote?.(found.relPath);
     return { ok: true, relPath: found.relPath, title: found.title };
   }
 
@@ -127,13 +128,33 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     permission,
     handler,
   });
-  const query = (handler: (params: unknown) => unknown) =>
-    method("notes.read", (_context, params) => handler(params));
+  /** For what waits for the user or for a server. */
+  const patient = (permission: string, handler: Call): PluginMethod => ({
+    permission,
+    handler,
+    isPatient: true,
+  });
+  const questions: Record<string, (params: unknown) => unknown> = {
+    "notes.getCurrent": getCurrent,
+    "notes.search": queries.search,
+    "notes.read": queries.read,
+    "notes.open": findNote,
+    "notes.getBacklinks": queries.getBacklinks,
+    "notes.getBrokenLinks": queries.getBrokenLinks,
+    "notes.suggestLinkTargets": queries.suggestLinkTargets,
+    "notes.getTasks": queries.getTasks,
+    "notes.list": queries.list,
+  };
+  const { answerAside = (name: string, params: unknown) => questions[name]?.(params) } = services;
+  const noteMethods = Object.keys(questions).map((name) => [
+    name,
+    method("notes.read", (_context, params) => answerAside(name, params)),
+  ]);
 
   return {
     ...(network && {
-      "network.fetch": method("network", network.fetch),
-      "network.stream": method("network", network.stream),
+      "network.fetch": patient("network", network.fetch),
+      "network.stream": patient("network", network.stream),
       "network.cancel": method("network", network.cancel),
       "network.cancelAll": method("network", ({ pluginId }) => ({
         cancelled: network.cancelAll(pluginId),
@@ -144,8 +165,8 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
       "storage.set": method("storage", storage.set),
       "storage.remove": method("storage", storage.remove),
     }),
-    ...(noteCreator && { "notes.create": method("notes.create", noteCreator.request) }),
-    ...(planEngine && { "plan.propose": method("notes.update", planEngine.propose) }),
+    ...(noteCreator && { "notes.create": patient("notes.create", noteCreator.request) }),
+    ...(planEngine && { "plan.propose": patient("notes.update", planEngine.propose) }),
     "app.getInfo": method(null, ({ pluginId }) => ({
       appVersion: services.getAppVersion(),
       apiVersion: PLUGIN_API_VERSION,
@@ -155,16 +176,13 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
       "ui.settings",
       ({ pluginId }) => services.getPluginSettings?.(pluginId) ?? {},
     ),
-    "notes.getCurrent": query(getCurrent),
-    "notes.search": query(queries.search),
-    "notes.read": query(queries.read),
-    "notes.open": query(openNote),
-    "notes.getBacklinks": query(queries.getBacklinks),
-    "notes.getBrokenLinks": query(queries.getBrokenLinks),
-    "notes.suggestLinkTargets": query(queries.suggestLinkTargets),
-    "files.save": method("files.save", save),
-    "notes.getTasks": query(queries.getTasks),
-    "notes.list": query(queries.list),
+    "files.save": patient("files.save", save),
+    ...Object.fromEntries(noteMethods),
+    "notes.open": method("notes.read", async (_context, params) => {
+      const found = (await answerAside("notes.open", params)) as { relPath: string };
+      services.openNote?.(found.relPath);
+      return found;
+    }),
   };
 }
 

@@ -72,7 +72,8 @@ export function createPluginNetwork({
   limits: changedLimits,
 }: {
   fetchImpl?: typeof fetch;
-  emit(event: PluginStreamEvent): void;
+  /** The stream goes on when the answer is fulfilled. */
+  emit(event: PluginStreamEvent): unknown;
   appVersion?: string;
   limits?: Partial<NetworkLimits>;
 }) {
@@ -174,16 +175,16 @@ export function createPluginNetwork({
 
   async function pump(job: NetworkJob, streamId: string, response: Response): Promise<void> {
     const { pluginId } = job;
-    const tell = (event: StreamPart) => {
+    const tell = async (event: StreamPart) => {
       try {
-        emit({ pluginId, streamId, ...event });
+        await emit({ pluginId, streamId, ...event });
       } catch {
         // The window is gone.
       }
     };
     const decoder = new TextDecoder();
-    const tellText = (text: string) => {
-      if (text) tell({ type: "chunk", text });
+    const tellText = async (text: string) => {
+      if (text) await tell({ type: "chunk", text });
     };
     let size = 0;
     stopAfter(job, limits.streamMaxMs);
@@ -195,12 +196,12 @@ export function createPluginNetwork({
         size += piece.length;
         if (size > limits.streamMaxBytes) stop(job, "too-large");
         if (job.reason) throw new Error(job.reason);
-        tellText(decoder.decode(piece, { stream: true }));
+        await tellText(decoder.decode(piece, { stream: true }));
       }
-      tellText(decoder.decode());
-      tell({ type: "end" });
+      await tellText(decoder.decode());
+      await tell({ type: "end" });
     } catch {
-      tell(endingOf(job.reason));
+      await tell(endingOf(job.reason));
     } finally {
       endJob(job);
     }

@@ -30,9 +30,14 @@ export function pluginRequests(
     ? (...rest: Rest) => void
     : never = (...rest) => sendEvent(shell.mainWindow, ...rest);
 
+  function endRequests(id: string): void {
+    system.network.cancelAll(id);
+    system.pace.forget(id);
+  }
+
   /** Nothing of a plugin that is not active goes on. */
   function endWork(id: string): void {
-    system.network.cancelAll(id);
+    endRequests(id);
     approvals.cancelOf(id);
   }
 
@@ -90,6 +95,8 @@ export function pluginRequests(
     "plugins:invoke": fromMainWindow([anyValue, anyValue, anyValue], (id, method, params) =>
       answerPluginCall(system.gate, id, method, params),
     ),
+
+    "plugins:ended": fromMainWindow([anyValue], (id) => endRequests(String(id))),
 
     "plugins:confirmCreateResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
       ok: approvals.answerCreate(id, decision),

@@ -33,6 +33,8 @@ export interface PluginMethod {
   /** Null for what every enabled plugin may do. */
   permission: string | null;
   handler(context: PluginCallContext, params: unknown): unknown;
+  /** It waits for the user or for a server, so the plugin's next request doesn't wait for it. */
+  isPatient?: true;
 }
 
 /** Own members only: a method may not be called "constructor". */

@@ -7,16 +7,11 @@ import type { RunningPage } from "./running-page";
 /** In code units of the message's JSON text. */
 const MAX_MESSAGE = 1_048_576;
 const MAX_PENDING = 16;
-const REQUEST_TIMEOUT_MS = 10_000;
-/** They wait for the user or a server. No question to the user waits longer than this. */
-const LONG_REQUEST_TIMEOUT_MS = 11 * 60_000;
-const LONG_METHODS = [
-  "files.save",
-  "network.fetch",
-  "network.stream",
-  "notes.create",
-  "plan.propose",
-];
+/**
+ * No question to the user waits longer. How much time a request may take beside that, the back end
+ * knows: it makes plugins wait that ask too fast.
+ */
+const REQUEST_TIMEOUT_MS = 11 * 60_000;
 
 export type Message = Record<string, unknown>;
 export type Invoke = (
@@ -96,17 +91,11 @@ export function createConversation({ invoke, providers, own, post, strike }: Con
         post(page, { type: "response", id, ok: true, result: null });
         return;
       }
-      if (method.startsWith("network.")) page.usesNetwork = true;
 
-      const isLong = LONG_METHODS.includes(method);
-      const timer = setTimeout(
-        () => {
-          page.pending.delete(id);
-          refuse(page, id, "TIMEOUT", "timeout");
-          if (!isLong) strike(page, "Zeitüberschreitung");
-        },
-        isLong ? LONG_REQUEST_TIMEOUT_MS : REQUEST_TIMEOUT_MS,
-      );
+      const timer = setTimeout(() => {
+        page.pending.delete(id);
+        refuse(page, id, "TIMEOUT", "timeout");
+      }, REQUEST_TIMEOUT_MS);
       page.pending.set(id, timer);
       /** The identifier may belong to a later request by now. */
       const close = () => {
@@ -117,7 +106,11 @@ export function createConversation({ invoke, providers, own, post, strike }: Con
         return true;
       };
       forward(page, method, params).then(
-        (answer) => close() && post(page, { type: "response", id, ...answer }),
+        (answer) => {
+          if (!close()) return;
+          post(page, { type: "response", id, ...answer });
+          if (!answer.ok && answer.error.code === "TIMEOUT") strike(page, "Zeitüberschreitung");
+        },
         (error) => {
           console.error(`[Plugin ${page.id}] ${method}:`, error);
           if (close()) refuse(page, id, "INTERNAL", "internal");

@@ -15,6 +15,7 @@ let host: PluginHost;
 const container = { show: vi.fn(), hide: vi.fn() };
 const invoke = vi.fn(async (): Promise<PluginInvokeResult> => ({ ok: true, result: 7 }));
 const onKey = vi.fn();
+const onEnded = vi.fn();
 const onUnresponsive = vi.fn();
 
 beforeEach(() => {
@@ -49,6 +50,7 @@ beforeEach(() => {
     invoke,
     providers: { "notes.getCurrent": () => ({ note: "the open one" }) },
     onKey,
+    onEnded,
     onUnresponsive,
     labelOf: ({ key }) => key,
     textsOf: (id) => ({ locale: "fr-FR", texts: { hello: `bonjour ${id}` } }),
@@ -137,14 +139,25 @@ test("a late answer is never taken for that of a later request", async () => {
   invoke.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
   invoke.mockReturnValueOnce(new Promise(() => {}));
   await start("one");
-  ask("one", "r1", "notes.list");
-  await wait(10 * SECOND);
+  ask("one", "r1", "plan.propose");
+  // The user may take ten minutes for a plan.
+  await wait(10 * MINUTE);
+  expect(answers("one")).toEqual([]);
+  await wait(MINUTE);
   expect(answers("one")).toMatchObject([{ id: "r1", error: { code: "TIMEOUT" } }]);
   ask("one", "r1", "plan.propose");
   answerLate({ ok: true, result: "old" });
-  // The user may take ten minutes for a plan.
-  await wait(10 * MINUTE);
+  await wait();
   expect(answers("one")).toHaveLength(1);
+  expect(strikes()).toBe(0);
+});
+
+test("a question that took too long to be answered is a violation", async () => {
+  invoke.mockResolvedValueOnce({ ok: false, error: { code: "TIMEOUT", message: "Zu lang." } });
+  await start("one");
+  ask("one", "r1", "notes.list");
+  await wait();
+  expect(answers("one")).toMatchObject([{ id: "r1", error: { message: "Zu lang." } }]);
   expect(strikes()).toBe(1);
 });
 
@@ -288,12 +301,15 @@ test("a panel hears when it is shown and hidden, and only the shown one passes o
   expect(host.getOpenPanel()).toBeNull();
 });
 
-test("the last page of a plugin takes its connections along", async () => {
+test("with the last page of a plugin ends what it has asked for", async () => {
   await start("one");
-  ask("one", "a", "network.fetch");
-  await wait();
+  open("one");
+  say("one/board", { type: "ready" });
+  await wait(6 * MINUTE);
+  expect([...views.keys()]).toEqual(["one/board"]);
+  expect(onEnded).not.toHaveBeenCalled();
   host.stop("one");
-  expect(invoke).toHaveBeenLastCalledWith("one", "network.cancelAll", null);
+  expect(onEnded.mock.calls).toEqual([["one"]]);
 });
 
 test.each(["../secret.html", "a//b.html", ".hidden.html", "panel.htm"])(

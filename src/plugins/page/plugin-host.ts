@@ -55,6 +55,8 @@ export interface PluginHostOptions {
   providers: HostProviders;
   /** The keys that a panel passes on, since the window hears none of those pressed inside it. */
   onKey(key: "escape" | "palette"): void;
+  /** No page of the plugin is left to hear an answer. */
+  onEnded(pluginId: string): void;
   /** Called after a page was ended that hung or had crashed. */
   onUnresponsive(page: { id: string }): void;
   /** A page's name for screen readers. */
@@ -175,10 +177,7 @@ export function createPluginHost(options: PluginHostOptions) {
     for (const run of [...page.runs.values()]) run.fail(new PluginHostError("STOPPED"));
     page.settleReady(new PluginHostError("STOPPED"));
     views.close(page.key);
-    if (page.usesNetwork && !isRunning(page.id)) {
-      // Its connections go with it.
-      Promise.resolve(options.invoke(page.id, "network.cancelAll", null)).catch(() => {});
-    }
+    if (!isRunning(page.id)) options.onEnded(page.id);
     if (page === shown) {
       shown = undefined;
       container.hide();

@@ -61,6 +61,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     invoke,
     providers: { "notes.getCurrent": currentNoteSnapshot },
     onKey: (key) => void (key === "escape" ? host.closePanel() : openPalette()),
+    onEnded: (id) => void vrelkaAPI.pluginsApi.ended(id),
     onUnresponsive: tellUnresponsive,
     labelOf: ({ id, panelId, title }) =>
       panelId === null

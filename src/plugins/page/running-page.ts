@@ -21,7 +21,6 @@ export interface RunningPage {
   settleReady(error?: PluginHostError): void;
   /** It has not said anything since it was asked for a sign of life. */
   isAskedForLife: boolean;
-  usesNetwork: boolean;
 }
 
 export interface CommandRun {
@@ -75,7 +74,6 @@ export function createPage(
     isReady: false,
     settleReady,
     isAskedForLife: false,
-    usesNetwork: false,
   };
 }
 

@@ -515,6 +515,7 @@ export default {
     stoNotJson: "Der Wert muss JSON sein.",
     stoTooMany: "Höchstens {max} Einträge.",
     stoFull: "Der Speicher des Plugins ist voll (256 KB).",
+    timeout: "Zeitüberschreitung.",
     netBadRequest: "Ungültige Anfrage.",
     netBadUrl: "Die Adresse ist ungültig.",
     netProtocol: "Nur http und https sind erlaubt.",

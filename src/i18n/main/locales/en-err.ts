@@ -487,6 +487,7 @@ export default {
     stoNotJson: "The value must be JSON.",
     stoTooMany: "At most {max} entries.",
     stoFull: "The plugin storage is full (256 KB).",
+    timeout: "Timed out.",
     netBadRequest: "Invalid request.",
     netBadUrl: "The address is invalid.",
     netProtocol: "Only http and https are allowed.",
