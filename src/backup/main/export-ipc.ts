@@ -96,8 +96,8 @@ function printTo(window: DesktopWindow, path: string, signal: AbortSignal): Prom
       () => endsAsPdf(temporaryPath),
       (error) => console.error("[Vrelka Wiki] PDF:", messageOf(error)),
     );
-    if (!(await Promise.race([printed, stopped])))
-      throw new Error(tMain("err.export.pdfUnfinished"));
+    const isWhole = await Promise.race([printed, stopped]);
+    if (!isWhole) throw new Error(tMain("err.export.pdfUnfinished"));
   });
 }
 

@@ -17,16 +17,15 @@ export async function followExport(
   getMainWindow: () => DesktopWindow | undefined,
   write: (signal: AbortSignal, onProgress: (share: number) => void) => Promise<void>,
 ): Promise<void> {
-  const stop = new AbortController();
+  const work: StoppableWork = { ended: Promise.resolve(), stop: new AbortController() };
   const tell = () => sendEvent(getMainWindow(), "export:running", [...running.values()]);
-  const onProgress = inPercent((percent) => {
+  const show = (percent: number | null) => {
     running.set(work, { kind, percent });
     tell();
-  });
-  const writing = write(stop.signal, (share) => running.has(work) && onProgress(share));
-  const work = { ended: writing.catch(() => {}), stop };
-  running.set(work, { kind, percent: kind === "zip" ? 0 : null });
-  tell();
+  };
+  show(kind === "zip" ? 0 : null);
+  const writing = write(work.stop.signal, inPercent(show));
+  work.ended = writing.catch(() => {});
   try {
     await writing;
   } finally {

@@ -38,7 +38,7 @@ export async function printShownNote<Result>(print: () => Promise<Result>): Prom
 
 function copyPreview(): HTMLElement {
   finishPreview();
-  const sheet = element("div", { class: "printed-note", "aria-hidden": true });
+  const sheet = element("div", { class: "printed-note" });
   const text = document.querySelector("#previewContainer > .preview-content");
   if (text) sheet.append(text.cloneNode(true));
   for (const control of sheet.querySelectorAll(CONTROLS)) control.remove();
