@@ -6,7 +6,7 @@ import {
   parseCurrencyAmount,
   priceInParentheses,
 } from "./currency";
-import { findSourceElements } from "./source-elements";
+import { findSourceTasks } from "./source-elements";
 
 interface SumLine {
   index: number;
@@ -84,7 +84,7 @@ export function updateTaskCheckboxInMarkdown(
   targetIndex: number,
   checked: boolean,
 ): string {
-  const target = findSourceElements(text).tasks[targetIndex];
+  const target = findSourceTasks(text)[targetIndex];
   const lines = text.split("\n");
   const line = lines[target ?? -1] ?? "";
   if (target === undefined || !CHECKBOX.test(line)) return text;

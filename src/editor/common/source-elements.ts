@@ -1,5 +1,5 @@
 // Finds in a Markdown source the elements that the preview numbers: tasks, tables and images.
-import { Marked, type Token, type Tokens } from "marked";
+import { Lexer, type Token, type Tokens } from "marked";
 import { BLOCK_TASK_LINE } from "./preview/fenced-blocks";
 import { MARKDOWN_OPTIONS } from "./preview/markdown-options";
 import { showOpenHtml } from "./preview/open-html";
@@ -35,14 +35,24 @@ export interface SourceImage {
   amidHtml: boolean;
 }
 
-const converter = new Marked(MARKDOWN_OPTIONS);
 const HIDDEN =
   "<!--[\\s\\S]*?(?:-->|$)|<(script|style|template|textarea|title|noscript|svg|iframe|audio|video)\\b[\\s\\S]*?(?:</\\1>|$)";
 
 export function findSourceElements(markdown: string): SourceElements {
+  return findElements(markdown, readTokens);
+}
+
+/** In a third of the time: tasks are blocks, and nobody looks into the lines. */
+export function findSourceTasks(markdown: string): SourceElements["tasks"] {
+  return findElements(markdown, (text) => new Lexer(MARKDOWN_OPTIONS).blockTokens(text)).tasks;
+}
+
+const readTokens = (text: string): Token[] => new Lexer(MARKDOWN_OPTIONS).lex(text);
+
+function findElements(markdown: string, read: (text: string) => Token[]): SourceElements {
   const prepared = prepareMarkdown(markdown);
   const elements: SourceElements = { tasks: [], tables: [], inline: [] };
-  visitBlocks(converter.lexer(prepared.text), 0, prepared, elements);
+  visitBlocks(read(prepared.text), 0, prepared, elements);
   return elements;
 }
 
@@ -73,11 +83,10 @@ function visitInline(
   found: SourceElements,
 ): void {
   for (const token of tokens as Tokens.Generic[]) {
-    const raw = restoreSource(token.raw, prepared.placeholders);
-    if (token.type === "image") {
-      found.inline.push({ line, raw, image: { address: token.href, amidHtml: false } });
-    } else if (token.type === "codespan" || token.type === "escape") {
-      found.inline.push({ line, raw });
+    if (/^(?:image|codespan|escape)$/.test(token.type)) {
+      const raw = restoreSource(token.raw, prepared.placeholders);
+      const image = token.type === "image" && { address: token.href, amidHtml: false };
+      found.inline.push({ line, raw, ...(image && { image }) });
     } else if (token.type === "html") {
       visitHtml(token.raw, line, prepared, found);
     } else {
@@ -101,7 +110,7 @@ function visitHtml(
     const line = firstLine + sourceBreaks(html.slice(0, match.index), prepared);
     if (kind === "CALLOUT") {
       const body = prepared.callouts[Number(index)]?.body ?? "";
-      visitBlocks(converter.lexer(body), line + 1, prepared, found);
+      visitBlocks(readTokens(body), line + 1, prepared, found);
     } else if (kind === "KANBAN" || kind === "SUMMENCHECKLISTE") {
       sources
         .get(raw)

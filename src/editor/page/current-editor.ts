@@ -178,11 +178,10 @@ export function closeEditor(): void {
   endSession();
 }
 
-/** Draws the newest text at once. Answers whether the preview has shown an older one until now. */
-export function finishPreview(): boolean {
-  const isTyping = pauseTimer !== undefined;
-  if (isTyping) typingPaused();
-  return finishPreviewDrawing() || isTyping;
+/** Draws the whole newest text at once. */
+export function finishPreview(): void {
+  if (pauseTimer !== undefined) typingPaused();
+  finishPreviewDrawing();
 }
 
 /** Brings back the cursor of the same note after its page was built anew; answers `focus`. */

@@ -19,7 +19,7 @@ export {
   setTabSizeValue,
 } from "./editor-settings";
 export { type HeldPlace, releasePlace } from "./held-places";
-export { whenPreviewIsDrawn } from "./live-preview";
+export { isPreviewCurrent, whenPreviewIsDrawn } from "./live-preview";
 export {
   getEditorGeneration,
   getOpenNoteIdentity,

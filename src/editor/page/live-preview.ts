@@ -39,6 +39,8 @@ const SHORT_TEXT = 5000;
 let open: { pane: HTMLElement; source: PreviewSource; unwatch: () => void } | null = null;
 /** The pane was hidden when its content changed: it is drawn once it is shown or printed. */
 let outdated = false;
+/** The text that everything in the pane comes from; null while some of it comes from an older one. */
+let drawnText: string | null = null;
 /** The markup of a long note takes several turns. */
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
@@ -114,12 +116,15 @@ export function refreshPreview(): void {
   if (isShown(open.pane)) drawOutdated();
 }
 
-/** Draws at once what is left. Answers whether there was anything. */
-export function finishPreviewDrawing(): boolean {
-  const isUnfinished = outdated || drawing !== null;
+/** Draws at once what is left. */
+export function finishPreviewDrawing(): void {
   drawOutdated();
   while (drawing) drawing.finish();
-  return isUnfinished;
+}
+
+/** Also when the rest of it is still being drawn. */
+export function isPreviewCurrent(): boolean {
+  return open !== null && drawnText === open.source.readText();
 }
 
 /** Only then does the pane have its full height. */
@@ -188,11 +193,13 @@ function* draw(
     const content = text.trim()
       ? yield* contentOf(text, getNoteIndex(), projectPath)
       : emptyState();
+    drawnText = !pane.firstChild || drawnText === text ? text : null;
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
     yield* showChangedBlocks(pane, content);
     markMissingPictures(pane);
     restoreSections(pane, sections);
+    drawnText = text;
   } finally {
     drawing = null;
   }

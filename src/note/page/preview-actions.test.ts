@@ -16,14 +16,14 @@ const preview = document.createElement("div");
 document.body.append(preview);
 wirePreviewActions(preview, { relPath: "A/n.md" });
 
-async function open(body: string): Promise<void> {
+async function open(body: string, isDrawn = true): Promise<void> {
   connectEditor({
     readNote: async (relPath) => ({ relPath, frontmatter: {}, body, version: body }),
     saveNote: async (relPath, text) => ({ relPath, frontmatter: {}, version: text }),
   });
   const editorContainer = document.createElement("div");
   await openNoteInEditor({ relPath: "A/n.md", editorContainer, previewContainer: preview });
-  finishPreview();
+  if (isDrawn) finishPreview();
 }
 
 /** A real click, as the second of two says so in `detail`. */
@@ -42,6 +42,24 @@ test("a click on a task that has moved meanwhile ticks no other one", async () =
   click("input", 1);
   click("input", 2);
   expect(getEditorContent()).toBe("- [ ] Salz\n- [x] Milch\n- [x] Brot\n");
+});
+
+test("a tick counts while the rest of a long note is still being drawn", async () => {
+  const layOutSlowly = () => {
+    const end = performance.now() + 20;
+    while (performance.now() < end);
+    return 0;
+  };
+  Object.defineProperty(preview, "scrollHeight", { get: layOutSlowly, configurable: true });
+  void open(`- [ ] Milch\n\n${"Ein Absatz wie viele andere.\n\n".repeat(400)}Ende`, false);
+  await vi.waitFor(() => expect(preview.querySelector("input")).not.toBeNull());
+  click("input", 0);
+  expect(getEditorContent()).toContain("- [x] Milch");
+  expect(preview.textContent).not.toContain("Ende");
+  Reflect.deleteProperty(preview, "scrollHeight");
+  finishPreview();
+  expect(preview.textContent).toContain("Ende");
+  expect(preview.querySelector("input")?.checked).toBe(true);
 });
 
 test("a double click moves one card", async () => {

@@ -7,6 +7,7 @@ import {
   finishPreview,
   getEditorContent,
   getOpenNoteIdentity,
+  isPreviewCurrent,
   isReadOnly,
   isSameOpenNoteIdentity,
   type OpenNoteIdentity,
@@ -81,7 +82,9 @@ export function wirePreviewActions(preview: HTMLElement, source: Source): void {
 
 /** What the reader aimed at may stand elsewhere now: they see the new preview and click again. */
 function isOutdated(): boolean {
-  return !isSameOpenNoteIdentity(ticked, getOpenNoteIdentity()) && finishPreview();
+  if (isPreviewCurrent() || isSameOpenNoteIdentity(ticked, getOpenNoteIdentity())) return false;
+  finishPreview();
+  return true;
 }
 
 function editTable(element: Element): void {
@@ -100,6 +103,8 @@ function setTask(box: HTMLInputElement): boolean {
   const card = box.closest<HTMLElement>(".kanban-card");
   if (card && kanbanJump(card, box.checked)) return true;
   const index = Number(box.dataset.taskIndex);
+  // So the preview finds it as the text will have it, also where it is still being drawn.
+  box.defaultChecked = box.checked;
   change(updateTaskCheckboxInMarkdown(getEditorContent(), index, box.checked));
   ticked = getOpenNoteIdentity();
   return true;
