@@ -3,7 +3,8 @@ import { expect, test, vi } from "vitest";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 
 const lockAppNow = vi.fn(async () => ({ locked: false }));
-vi.stubGlobal("vrelkaAPI", { lockAppNow });
+const verifyAppLock = vi.fn();
+vi.stubGlobal("vrelkaAPI", { lockAppNow, verifyAppLock });
 const { isPageLocked, setPageLocked } = await import("../../frame/page/page-lock");
 const { setProject } = await import("../../frame/page/state");
 const { waitForUnlock } = await import("./lock-screen");
@@ -36,4 +37,21 @@ test("a lock that the back end doesn't confirm is taken back, but never at the s
   ]);
   expect([isPageLocked(), inert() > 0, unlocked.mock.calls.length]).toEqual([true, true, 0]);
   setPageLocked(false);
+});
+
+test("a password that can't be checked stays in its field, and the screen says why", async () => {
+  loadMainWindowPage();
+  lockAppNow.mockResolvedValueOnce({ locked: true });
+  verifyAppLock.mockRejectedValueOnce(new Error("Das Wiki wurde nicht gefunden."));
+  verifyAppLock.mockResolvedValueOnce({ ok: true });
+  const unlocked = waitForUnlock({ force: true });
+  await vi.waitFor(() => expect(find("lockScreen").hidden).toBe(false));
+  find("lockScreenPassword").value = "x";
+  find("lockScreenUnlock").click();
+  await vi.waitFor(() =>
+    expect(find("lockScreenError").textContent).toBe("Das Wiki wurde nicht gefunden."),
+  );
+  find("lockScreenUnlock").click();
+  await unlocked;
+  expect(verifyAppLock.mock.calls).toEqual([["x"], ["x"]]);
 });

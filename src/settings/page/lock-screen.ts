@@ -3,6 +3,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
+import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { focusContent, focusElement, focusedElement, isComposing } from "../../frame/page/focus";
 import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
 import { state } from "../../frame/page/state";
@@ -111,6 +112,7 @@ async function checkPassword(): Promise<boolean> {
     answer = await vrelkaAPI.verifyAppLock(field.value);
   } catch (error) {
     console.error("[Vrelka Wiki] Passwort konnte nicht geprüft werden:", error);
+    showError(readableIpcErrorMessage(error));
     return false;
   }
   field.value = "";

@@ -52,3 +52,10 @@ test.each([
   expect(verifyAppLock(shell, createFailureCounter(), "")).toEqual({ ok });
   expect(shell.appLocked).toBe(!ok);
 });
+
+test("without the wiki's configuration the lock stays and says why", () => {
+  expect(() => verifyAppLock(shell, createFailureCounter(), "x")).toThrow("kein lesbares");
+  shell.currentProject = { path: join(wiki, "weg"), config: {} };
+  expect(() => verifyAppLock(shell, createFailureCounter(), "x")).toThrow("nicht gefunden");
+  expect(shell.appLocked).toBe(true);
+});

@@ -1,7 +1,9 @@
 // The authoritative lock. Pages can only lock; nothing but a correct password unlocks.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import type { MenuItem } from "../../desktop/desktop";
+import type { ProjectConfig } from "../../wiki/common/records";
 import { isAppLockEnabled } from "../../wiki/common/settings";
+import { lostProjectMessage } from "../../wiki/main/known-projects";
 import { requireOpenPath, requireProjectConfig } from "../../wiki/main/project";
 import type { AppLockVerifyResult } from "../common/channels";
 import { lockPauseMs } from "../common/lock-pause";
@@ -69,7 +71,7 @@ export function verifyAppLock(
   password: unknown,
 ): AppLockVerifyResult {
   const path = requireOpenPath(shell.currentProject);
-  const config = requireProjectConfig(path);
+  const config = readLockedWiki(path);
   adoptCurrentProjectConfig(shell, path, config);
   if (!isAppLockEnabled(config)) {
     resetFailures(counter);
@@ -85,6 +87,14 @@ export function verifyAppLock(
   resetFailures(counter);
   setMainProcessLockState(shell, false);
   return { ok: true };
+}
+
+function readLockedWiki(path: string): ProjectConfig {
+  try {
+    return requireProjectConfig(path);
+  } catch (error) {
+    throw new Error(lostProjectMessage(path), { cause: error });
+  }
 }
 
 export function setMainProcessLockState(shell: Shell, locked: boolean): void {

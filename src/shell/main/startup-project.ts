@@ -5,9 +5,7 @@ import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import {
   inspectKnownProject,
-  invalidProjectMessage,
-  isFolder,
-  missingProjectMessage,
+  lostProjectMessage,
   normalizeKnownProjects,
 } from "../../wiki/main/known-projects";
 import { cloneProjectConfig, isValidProject } from "../../wiki/main/project";
@@ -75,13 +73,12 @@ async function askForStartupFallbackProject(
   const buttons = fallback
     ? [tMain("dialog.openFallback", { name: fallback.name }), openWizard]
     : [openWizard];
-  const reason = isFolder(lastPath) ? invalidProjectMessage : missingProjectMessage;
   try {
     const answer = await shell.desktop.showMessage({
       kind: "warning",
       title: tMain("dialog.wikiMissingTitle"),
       message: tMain("dialog.wikiMissingMessage"),
-      detail: `${reason(lastPath)}\n\n${tMain("dialog.wikiMissingNothingChanged")}`,
+      detail: `${lostProjectMessage(lastPath)}\n\n${tMain("dialog.wikiMissingNothingChanged")}`,
       buttons,
       defaultId: 0,
       cancelId: buttons.length - 1,

@@ -86,6 +86,11 @@ export function invalidProjectMessage(path: string): string {
   return tMain("dialog.wikiInvalidDetail", { path });
 }
 
+/** For a wiki that could be opened before. */
+export function lostProjectMessage(path: string): string {
+  return isFolder(path) ? invalidProjectMessage(path) : missingProjectMessage(path);
+}
+
 export function isFolder(path: string): boolean {
   try {
     return statSync(path).isDirectory();
