@@ -83,6 +83,20 @@ test("text that another program has written is not overwritten, and typed text i
   expect(readNoteFile(application, ROSES)).toBe(outside);
 });
 
+test("a note that can't be opened says so, and what is typed there changes no other one", async () => {
+  const nelken = "Haus/Garten/Nelken.md";
+  const before = readNoteFile(application, ROSES);
+  writeFileSync(join(application.wiki, nelken), "---js\n{}\n---\nAllein.\n");
+  await openNote(nelken);
+  await shows(".note-warning", "nicht erlaubt");
+  await type("Nichts");
+  await save();
+  expect(await application.driver.executeScript("return dirtyLabel.textContent")).toBe("");
+  await openNote(ROSES);
+  await shows("#previewContainer", "Schneiden");
+  expect(readNoteFile(application, ROSES)).toBe(before);
+});
+
 test("a note that was deleted elsewhere is written again when its writer leaves it", async () => {
   await type("Im Mai.");
   rmSync(join(application.wiki, ROSES));

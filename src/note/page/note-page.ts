@@ -3,6 +3,7 @@ import { afterNextFrame, inTurns } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   buildNoteAhead,
+  closeEditor,
   editorHasFocus,
   endRehearsal,
   forgetNoteAhead,
@@ -20,6 +21,7 @@ import {
 } from "../../editor/page/editor";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
+import { isMissingEntryError, readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { findNode, readNote, textsRevision } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
@@ -137,7 +139,13 @@ export async function renderNote(relPath: string): Promise<void> {
       return;
     }
   }
-  const opened = await (opening ?? openNote(page, isCurrent));
+  let opened: OpenedNote | null;
+  try {
+    opened = await (opening ?? openNote(page, isCurrent));
+  } catch (error) {
+    if (isCurrent()) showUnopened(page, error);
+    return;
+  }
   if (!opened || !isCurrent()) return;
   page.drawn = { generation: getEditorGeneration(), language: getLanguage(), links: noteIndex() };
   page.note.frontmatter = opened.frontmatter;
@@ -156,6 +164,20 @@ export async function renderNote(relPath: string): Promise<void> {
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
   else if (mayViewTakeFocus()) focusCurrentWritingArea();
   restoreScrolling(page);
+}
+
+/** An empty page would look like an empty note, and the editor still holds the one before. */
+function showUnopened({ element, warning, saveState }: ShownPage, error: unknown): void {
+  console.error("[Vrelka Wiki] Notiz konnte nicht geöffnet werden:", error);
+  if (!isDirty()) closeEditor();
+  element.classList.add("is-read-only");
+  saveState.label.textContent = "";
+  delete warning.dataset.i18n;
+  warning.textContent = isMissingEntryError(error)
+    ? t("app.path.missing")
+    : readableIpcErrorMessage(error) || t("app.ed.noteLoadFailed");
+  warning.hidden = false;
+  applyViewMode();
 }
 
 export async function saveShownTextElsewhere(): Promise<boolean> {
