@@ -79,11 +79,11 @@ export function connectPlugins(
     // The scheme stands from the start; before the plugins are there it has nothing to give.
     schemes: {
       [PLUGIN_SCHEME]: async ({ method, host, path }) => {
-        const { status, headers, body } = system
-          ? serve(system, { method, host, path })
+        const { status, headers, body, file } = system
+          ? await serve(system, { method, host, path })
           : textResponse(404, "Nicht gefunden");
         const { "content-type": contentType = "", ...others } = headers;
-        return { status, contentType, headers: others, body };
+        return { status, contentType, headers: others, ...(file ? { file } : { body }) };
       },
     },
     packs() {
@@ -208,18 +208,28 @@ function createPluginSystem(
   };
 }
 
-function serve(
-  { shell, pluginsDir, manager }: PluginSystem,
+async function serve(
+  { shell, pluginsDir, manager, pace }: PluginSystem,
   request: { method: string; host: string; path: string },
 ) {
   const read = (file: string) => readFileSync(join(shell.paths.scripts, file));
-  return createPluginProtocolHandler({
+  const answer = createPluginProtocolHandler({
     getPluginsDir: () => pluginsDir,
     getPlugin: manager.getPlugin,
     readSdk: () => read("plugin-sdk.js"),
     readTheme: () => read("plugin-theme.css"),
     readFont: (name) => read(`pages/assets/fonts/${name}`),
-  })(request);
+  });
+  // Files don't wait for what the plugin's pages have asked, nor the other way round.
+  const line = `${request.host}/`;
+  const leave = await pace.enter(line);
+  try {
+    const response = pace.measure(line, () => answer(request));
+    pace.countBytes(line, response.body.length);
+    return response;
+  } finally {
+    leave();
+  }
 }
 
 async function confirmEnable(shell: Shell, request: EnableConsentRequest): Promise<boolean> {

@@ -8,6 +8,8 @@ import { PluginGateError } from "./plugin-services";
 const REST = 3;
 /** What the window needs at most for one code unit of a message, in milliseconds. */
 const LENGTH_COST = 1 / 4096;
+/** The same for one byte of a file. */
+const BYTE_COST = 1 / 40_960;
 /** So much rest may be put off, in milliseconds: who asks for much once in a while never waits. */
 const MOST_PUT_OFF = 1000;
 
@@ -72,6 +74,8 @@ export function createPluginPace() {
     /** For what comes from the plugin's pages or goes there. */
     countMessage: (pluginId: string, message: unknown): void =>
       count(pluginId, lengthOf(message) * LENGTH_COST),
+
+    countBytes: (pluginId: string, size: number): void => count(pluginId, size * BYTE_COST),
 
     rest: (pluginId: string): Promise<void> => rest(lineOf(pluginId)),
   };

@@ -93,6 +93,8 @@ export interface PluginResponse {
   status: number;
   headers: Record<string, string>;
   body: Uint8Array;
+  /** Takes the place of the body: whoever sends the answer reads it by itself. */
+  file?: string;
 }
 
 export interface SchemeServices {
@@ -108,10 +110,11 @@ export function createPluginProtocolHandler(services: SchemeServices) {
   return ({ method = "GET", host, path }: PluginRequest): PluginResponse => {
     if (method !== "GET") return textResponse(405, "Nicht erlaubt");
     if (services.getPlugin(host)?.status !== "enabled") return notFound();
-    const respond = (type: string, body: string | Uint8Array): PluginResponse => ({
+    const respond = (type: string, body: string | Uint8Array, file?: string): PluginResponse => ({
       status: 200,
       headers: { "content-type": MIME_TYPES[type] ?? "", ...responseHeaders(host) },
       body: typeof body === "string" ? Buffer.from(body) : body,
+      ...(file && { file }),
     });
     try {
       if (path === SDK_PATH) return respond(".js", guardScript(decode(services.readSdk())));
@@ -123,9 +126,9 @@ export function createPluginProtocolHandler(services: SchemeServices) {
       const type = file ? extname(file).toLowerCase() : "";
       if (!file || !Object.hasOwn(MIME_TYPES, type)) return notFound();
       if (statSync(file).size > MAX_FILE_BYTES) return textResponse(413, "Datei zu groß");
-      const bytes = readFileSync(file);
-      if (type === ".html") return respond(type, injectGuard(decode(bytes)));
-      return respond(type, type === ".js" ? guardScript(decode(bytes)) : bytes);
+      if (type === ".html") return respond(type, injectGuard(readFileSync(file, "utf8")));
+      if (type === ".js") return respond(type, guardScript(readFileSync(file, "utf8")));
+      return respond(type, "", file);
     } catch {
       return notFound();
     }
