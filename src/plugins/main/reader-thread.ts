@@ -9,6 +9,8 @@ import type { WorkedOutPlan } from "./worked-out-plan";
 
 /** One at a time is worked on, and no longer than this. */
 const LONGEST_WORK_MS = 10_000;
+/** The first time there are all the notes to be read as well. */
+const LONGEST_START_MS = 60_000;
 /** Then the thread ends, and with it what it remembers of the notes. */
 const REST_MS = 60_000;
 
@@ -79,12 +81,13 @@ export function createReaderThread(script: string, longestWorkMs = LONGEST_WORK_
       timer = setTimeout(end, REST_MS).unref();
       return;
     }
+    const patience = thread ? longestWorkMs : LONGEST_START_MS;
     thread ??= start();
     thread.postMessage(running.order);
     timer = setTimeout(() => {
       end();
       settle({ refusal: { code: "TIMEOUT", message: tMain("err.pl.timeout") } });
-    }, longestWorkMs);
+    }, patience);
   }
 
   async function ask(wiki: ReadableWiki, work: ReaderWork): Promise<unknown> {
