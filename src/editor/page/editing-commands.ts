@@ -6,8 +6,9 @@ import { whenComposed } from "./component/composing";
 import { clearSearch, hasSearchQuery, jumpToMatch } from "./component/search-panel";
 import { differingPart } from "./component/text-difference";
 import { openView } from "./current-editor";
-import { fillPlace, type HeldPlace, takePlace } from "./held-places";
+import { fillPlace, holdPlace, releasePlace } from "./held-places";
 import { clearPreviewSearch } from "./live-preview";
+import { getEditorGeneration, getOpenRelPath } from "./note-session";
 import { computeWrap } from "./wrap-format";
 
 export const getEditorContent = (): string => openView()?.state.sliceDoc() ?? "";
@@ -36,20 +37,34 @@ export function insertAtCursor(text: string): void {
   });
 }
 
-/**
- * At the cursor or selection, for text that is still on its way: what is written meanwhile stays whole.
- * Nothing where no text can be written; let go of it by `releasePlace`.
- */
-export function holdPlace(): HeldPlace | null {
-  const view = openView();
-  return view?.state.readOnly === false ? takePlace(view.state) : null;
-}
+/** Completes with false when its text is no longer open. */
+export type InsertLater = (text: string) => Promise<boolean>;
 
-export async function insertAtPlace(place: HeldPlace, text: string): Promise<void> {
-  const view = openView();
-  if (!view) return;
-  await whenComposed(view);
-  fillPlace(openView() ?? view, place, text);
+/**
+ * For text that is still on its way, such as a picture that is being stored: it comes where the cursor or
+ * the selection is now, and what is written meanwhile stays whole. Does nothing in a text that can't change.
+ */
+export async function insertLater(work: (insert: InsertLater) => Promise<void>): Promise<void> {
+  const state = openView()?.state;
+  if (!state || state.readOnly) return;
+  const generation = getEditorGeneration();
+  const relPath = getOpenRelPath();
+  const place = holdPlace(state);
+  try {
+    await work(async (text) => {
+      const composing = openView();
+      if (composing) await whenComposed(composing);
+      const view = openView();
+      // The editor may have been built anew for the same note.
+      const isOpen =
+        getEditorGeneration() === generation || (relPath !== null && getOpenRelPath() === relPath);
+      if (!view || !isOpen) return false;
+      fillPlace(view, place, text);
+      return true;
+    });
+  } finally {
+    releasePlace(place);
+  }
 }
 
 /** Puts markers around the selection; markers that are there already are taken away. */
@@ -95,10 +110,6 @@ export function transformCurrentLine(transform: (line: string) => string): void 
       scrollIntoView: true,
     });
   });
-}
-
-export function deleteEditorSelection(): void {
-  insertAtCursor("");
 }
 
 export function selectAllInEditor(): void {

@@ -18,7 +18,6 @@ export {
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "./editor-settings";
-export { type HeldPlace, releasePlace } from "./held-places";
 export { isPreviewCurrent, whenPreviewIsDrawn } from "./live-preview";
 export {
   getEditorGeneration,

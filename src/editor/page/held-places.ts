@@ -4,7 +4,7 @@ import { isolateHistory } from "@codemirror/commands";
 import type { ChangeDesc, EditorState } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 
-export interface HeldPlace {
+interface HeldPlace {
   from: number;
   to: number;
   /** What was selected there. It is replaced, unless somebody has changed it since. */
@@ -16,7 +16,7 @@ const places: HeldPlace[] = [];
 /** The place at which text is being inserted right now. */
 let filled: HeldPlace | null = null;
 
-export function takePlace(state: EditorState): HeldPlace {
+export function holdPlace(state: EditorState): HeldPlace {
   const { from, to } = state.selection.main;
   const place = { from, to, selected: state.sliceDoc(from, to) };
   places.push(place);
@@ -27,7 +27,7 @@ export function releasePlace(place: HeldPlace): void {
   places.splice(places.indexOf(place), 1);
 }
 
-/** Neither focus nor scrolling change; a cursor that is still there comes to stand behind the text. */
+/** The focus stays where it is. A cursor that is still there comes to stand behind the text. */
 export function fillPlace(view: EditorView, place: HeldPlace, text: string): void {
   const { state } = view;
   // The editor may have been built anew with another text.
@@ -39,10 +39,19 @@ export function fillPlace(view: EditorView, place: HeldPlace, text: string): voi
   view.dispatch({
     changes,
     selection: state.selection.map(changes, 1),
+    scrollIntoView: isCursorSeenBetween(view, from, to),
     annotations: isolateHistory.of("full"),
   });
   filled = null;
   place.selected = "";
+}
+
+/** Only who looks at the cursor there goes along with it. */
+function isCursorSeenBetween(view: EditorView, from: number, to: number): boolean {
+  const { head } = view.state.selection.main;
+  const cursor = head >= from && head <= to ? view.coordsAtPos(head) : null;
+  const { top, bottom } = view.scrollDOM.getBoundingClientRect();
+  return cursor !== null && cursor.top >= top && cursor.bottom <= bottom;
 }
 
 /** For every change of the open text. */

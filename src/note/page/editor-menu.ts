@@ -14,16 +14,18 @@ import {
 } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
 import {
-  deleteEditorSelection,
   editorHasSelection,
+  focusEditor,
   getEditorContent,
   getEditorSelectionText,
   insertAtCursor,
+  insertLater,
   selectAllInEditor,
   transformCurrentLine,
 } from "../../editor/page/editor";
 import { keyNames } from "../../frame/page/menus/key-names";
 import type { MenuItemDefinition } from "../../frame/page/menus/menu-items";
+import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import { headingTransform } from "../common/line-formats";
 import { sendTextToKiChat } from "./ai-chat";
@@ -161,12 +163,15 @@ async function copy(): Promise<void> {
   await vrelkaAPI.clipboard.writeText(getEditorSelectionText());
 }
 
-async function cut(): Promise<void> {
-  await copy();
-  deleteEditorSelection();
-}
+const cut = () => replaceSelection(() => copy().then(() => ""));
+const paste = () => replaceSelection(async () => (await vrelkaAPI.clipboard.readText()) || null);
 
-async function paste(): Promise<void> {
-  const text = await vrelkaAPI.clipboard.readText();
-  if (text) insertAtCursor(text);
+/** The clipboard may take its time, and the user writes on. */
+function replaceSelection(read: () => Promise<string | null>): Promise<void> {
+  focusEditor();
+  const replacing = insertLater(async (insert) => {
+    const text = await read();
+    if (text !== null) await insert(text);
+  });
+  return finishBeforeLeaving(replacing);
 }

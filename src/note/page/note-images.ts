@@ -2,13 +2,9 @@
 // names them by their stored name alone.
 import {
   focusEditor,
-  getEditorGeneration,
-  getOpenRelPath,
-  type HeldPlace,
-  holdPlace,
-  insertAtPlace,
+  type InsertLater,
+  insertLater,
   moveEditorCursorToCoords,
-  releasePlace,
 } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
@@ -23,22 +19,11 @@ export const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
  * They go where the cursor is now, one after the other, while the user writes on. A picture that fails
  * is reported and holds up none of the others.
  */
-async function insertImageFiles(files: readonly File[]): Promise<void> {
-  const place = holdPlace();
-  if (!place) return;
-  try {
-    await finishBeforeLeaving(storeAndInsert(files, place));
-  } finally {
-    releasePlace(place);
-  }
+function insertImageFiles(files: readonly File[]): Promise<void> {
+  return finishBeforeLeaving(insertLater((insert) => storeAndInsert(files, insert)));
 }
 
-async function storeAndInsert(files: readonly File[], place: HeldPlace): Promise<void> {
-  const generation = getEditorGeneration();
-  const relPath = getOpenRelPath();
-  // The editor may have been built anew for the same note.
-  const isOpen = () =>
-    getEditorGeneration() === generation || (relPath !== null && getOpenRelPath() === relPath);
+async function storeAndInsert(files: readonly File[], insert: InsertLater): Promise<void> {
   for (const file of files) {
     if (file.size > MAX_IMAGE_BYTES) {
       const size = (file.size / 1024 / 1024).toFixed(1);
@@ -51,9 +36,9 @@ async function storeAndInsert(files: readonly File[], place: HeldPlace): Promise
     try {
       const data = new Uint8Array(await file.arrayBuffer());
       const { fileName } = await saveAttachment(file.name, data);
-      if (!isOpen()) throw new Error(t("app.ed.imageNoteClosed", { name: fileName }));
       const description = file.name.replace(/\.[^.]*$/, "").replace(/[\\[\]]/g, "\\$&");
-      await insertAtPlace(place, `\n![${description}](attachment:${fileName})\n`);
+      const isInserted = await insert(`\n![${description}](attachment:${fileName})\n`);
+      if (!isInserted) throw new Error(t("app.ed.imageNoteClosed", { name: fileName }));
     } catch (error) {
       console.error("[Vrelka Wiki] Bild einfügen fehlgeschlagen:", error);
       await showFailure(t("app.ed.imageFailedTitle"), error);
