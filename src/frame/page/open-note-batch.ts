@@ -1,6 +1,12 @@
-// The open note while many notes change at once: its text is saved first, nothing can be typed into
-// it meanwhile, and the editor goes where the note goes.
-import { closeEditor, getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
+// The open note while many notes change at once: its text is saved first, what is typed meanwhile comes
+// into it afterwards, and the editor goes where the note goes.
+import {
+  closeEditor,
+  getOpenRelPath,
+  insertAtCursor,
+  retargetOpenNote,
+} from "../../editor/page/editor";
+import { startEditorInputBuffer } from "./editor-input-buffer";
 import { saveOpenNoteFirst } from "./entry-mutation";
 import { focusElement, focusedElement } from "./focus";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
@@ -25,15 +31,29 @@ export async function changeAroundOpenNote<Result>({
   if (openRelPath === null) return change(null);
   if (!(await saveOpenNoteFirst())) return null;
   const focused = focusedElement();
-  els.contentScroll.inert = openRelPath === shownNoteRelPath();
+  const isWriting = focused?.closest(".cm-content") != null;
+  const typed = isWriting ? startEditorInputBuffer() : null;
+  const freePage = openRelPath === shownNoteRelPath() ? holdShownPage() : () => {};
   try {
     const result = await change(openRelPath);
     follow(openRelPath, placeAfter(result, openRelPath));
     return result;
   } finally {
-    els.contentScroll.inert = false;
+    freePage();
     if (focused?.isConnected && !focusedElement()) focusElement(focused);
+    const text = typed?.stop();
+    if (text && document.activeElement === focused) insertAtCursor(text);
   }
+}
+
+/**
+ * Nothing can be typed into a note whose file is being changed. The page that the user goes to meanwhile
+ * is free.
+ */
+export function holdShownPage(): () => void {
+  const page = els.contentScroll.firstElementChild;
+  page?.setAttribute("inert", "");
+  return () => page?.removeAttribute("inert");
 }
 
 /** The user may have gone to another page or note meanwhile, and stays there. */

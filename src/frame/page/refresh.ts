@@ -38,6 +38,12 @@ export async function refreshAll(): Promise<void> {
   void updateTrashBadge();
 }
 
+/** For whoever needs the categories before the first refresh has brought them. */
+export async function loadTree(): Promise<void> {
+  setTree(await getTree());
+  collapseInitialGroups();
+}
+
 /**
  * On a busy machine a large wiki is read for seconds. Its categories then stand there at once, and the
  * page says what it waits for.

@@ -21,6 +21,8 @@ const fs = vi.hoisted(() => {
 vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
+els.contentScroll.append(document.createElement("div"));
+const isHeld = () => els.contentScroll.querySelector("[inert]") !== null;
 
 const undo = () =>
   document.querySelector<HTMLElement>('.update-toast [data-action="primary"]')?.click();
@@ -58,7 +60,7 @@ test("the open note goes back with its text, unless it was written in since the 
   session.noteTextChanged();
   const undoMoveOf = async (status: string) => {
     fs.undoBatchMove.mockImplementation(async () => {
-      expect([session.isDirty(), els.contentScroll.inert]).toEqual([false, true]);
+      expect([session.isDirty(), isHeld()]).toEqual([false, true]);
       const results = [{ relPath: "B/n.md", status, restoredRelPath: "A/n.md" }];
       return { total: 1, restored: 1, skipped: 0, failed: 0, results };
     });

@@ -40,6 +40,8 @@ const saveNote = vi.fn(async (relPath: string) => {
 });
 
 loadMainWindowPage();
+els.contentScroll.append(document.createElement("div"));
+const isHeld = () => els.contentScroll.querySelector("[inert]") !== null;
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
 connectFeatures({ overview: { runBackupBeforeTagBatch } });
 wireBatchButtons();
@@ -84,7 +86,7 @@ test("the open note is saved as it was last typed and moves with the others", as
     return { ok: true };
   });
   fs.applyBatchMove.mockImplementation(async (snapshot: object[]) => {
-    expect([session.isDirty(), els.contentScroll.inert]).toEqual([false, true]);
+    expect([session.isDirty(), isHeld()]).toEqual([false, true]);
     expect(snapshot).toEqual([
       { relPath: "A/S/1.md", bodyVersion: "v2" },
       { relPath: "A/S/2.md", bodyVersion: "v1" },
@@ -104,7 +106,7 @@ test("the open note is saved as it was last typed and moves with the others", as
   expect(await answerDialog()).toMatch(/^1 von 2 Notizen verschoben\.\n\n1 übersprungen/);
   await vi.waitFor(() => expect(isSelectionMode()).toBe(false));
   expect([session.getOpenRelPath(), location.hash]).toEqual(["A/T/1.md", "#note/A%2FT%2F1.md"]);
-  expect(els.contentScroll.inert).toBe(false);
+  expect(isHeld()).toBe(false);
   expect(document.querySelector(".update-toast-message")?.textContent).toBe("1 Notiz verschoben.");
 });
 

@@ -21,6 +21,8 @@ const events: string[] = [];
 const saveNote = vi.fn();
 
 loadMainWindowPage();
+els.contentScroll.append(document.createElement("div"));
+const isHeld = () => els.contentScroll.querySelector("[inert]") !== null;
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
 
 beforeEach(async () => {
@@ -31,7 +33,7 @@ beforeEach(async () => {
     return { relPath, frontmatter: {}, version: "v1" };
   });
   fs.deleteEntry.mockImplementation(async (relPath: string) => {
-    events.push(`delete ${relPath}, locked: ${els.contentScroll.inert}`);
+    events.push(`delete ${relPath}, locked: ${isHeld()}`);
   });
   await navigateTo("#note/A%2FB%2Fn.md");
   const note = { relPath: "A/B/n.md", version: "v0", readText: () => "neu", reports: {} };
@@ -49,7 +51,7 @@ test("a category takes the open note along as it was last typed", async () => {
   await confirmDeleting("A", "mainCategory");
   expect(events).toEqual(["save", "delete A, locked: true"]);
   expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#home"]);
-  expect(els.contentScroll.inert).toBe(false);
+  expect(isHeld()).toBe(false);
   expect(document.activeElement).toBe(els.contentScroll);
 });
 
@@ -66,4 +68,16 @@ test("a note behind another page goes without leaving that page", async () => {
   await navigateTo("#tags");
   await confirmDeleting("A/B/n.md", "note");
   expect([session.getOpenRelPath(), location.hash]).toEqual([null, "#tags"]);
+});
+
+test("the note that the user has opened during the deletion stays open", async () => {
+  fs.deleteEntry.mockImplementation(async () => {
+    await navigateTo("#note/A%2FB%2Fm.md");
+    session.beginSession(
+      { relPath: "A/B/m.md", version: "v0", readText: () => "", reports: {} },
+      0,
+    );
+  });
+  await confirmDeleting("A/B/n.md", "note");
+  expect([session.getOpenRelPath(), location.hash]).toEqual(["A/B/m.md", "#note/A%2FB%2Fm.md"]);
 });

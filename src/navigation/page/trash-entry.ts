@@ -9,10 +9,10 @@ import {
 import type { DeleteQuestion, EntryType } from "../../frame/page/features";
 import { deleteEntry } from "../../frame/page/filesystem";
 import { focusContentIfLost } from "../../frame/page/focus";
+import { holdShownPage } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { shownNoteRelPath } from "../../frame/page/routes/route";
 import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
-import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
 export async function performDelete(
@@ -31,23 +31,22 @@ export async function performDelete(
   });
   if (!confirmed) return;
 
-  const isOpen = entryMutationAffectsOpenNote(relPath, getOpenRelPath());
-  const isShown = entryMutationAffectsOpenNote(relPath, shownNoteRelPath());
+  const isOpen = () => entryMutationAffectsOpenNote(relPath, getOpenRelPath());
+  const isShown = () => entryMutationAffectsOpenNote(relPath, shownNoteRelPath());
+  let freePage = () => {};
   try {
-    if (isOpen && !(await saveOpenNoteFirst())) return;
-    // Nothing can be typed into a note that is on its way to the trash.
-    if (isShown) els.contentScroll.inert = true;
+    if (isOpen() && !(await saveOpenNoteFirst())) return;
+    if (isShown()) freePage = holdShownPage();
     await deleteEntry(relPath);
-    if (isOpen) closeEditor();
-    await Promise.all([isShown && navigateAfterEntryMutation("#home"), refreshAll()]);
+    // The user may have gone to another note meanwhile.
+    if (isOpen()) closeEditor();
+    await Promise.all([isShown() && navigateAfterEntryMutation("#home"), refreshAll()]);
   } catch (error) {
     const title = t("dialog.deleteFailedTitle", { noun });
     await showFailure(title, error, t("dialog.deleteFailedMsg"));
-    if (isOpen) await refreshAll();
+    if (isOpen()) await refreshAll();
   } finally {
-    if (isShown) {
-      els.contentScroll.inert = false;
-      focusContentIfLost();
-    }
+    freePage();
+    focusContentIfLost();
   }
 }

@@ -13,13 +13,13 @@ import {
 } from "../../frame/page/editor-input-buffer";
 import { showFailure } from "../../frame/page/entry-mutation";
 import { features, type TemplateChoice } from "../../frame/page/features";
-import { createNote, flattenNotes, getTree } from "../../frame/page/filesystem";
+import { createNote, flattenNotes } from "../../frame/page/filesystem";
 import { wikiSetting } from "../../frame/page/live-config";
-import { refreshAll } from "../../frame/page/refresh";
+import { loadTree, refreshAll } from "../../frame/page/refresh";
 import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
-import { els, setTree, state } from "../../frame/page/state";
+import { els, state } from "../../frame/page/state";
 import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import type { NoteNode } from "../../wiki/common/records";
@@ -47,7 +47,7 @@ async function savingOpenNote(create: () => Promise<boolean>): Promise<void> {
 async function chooseCategoryAndCreate(): Promise<boolean> {
   const hasCategories = () => collectSubCategories(state.tree).length > 0;
   // The window may have opened just now, with a tree that is still to come.
-  if (!hasCategories()) setTree(await getTree());
+  if (!hasCategories()) await loadTree();
   if (!hasCategories()) await createFirstCategories();
   const categories = collectSubCategories(state.tree);
   const folder = getOpenRelPath()?.split("/").slice(0, -1).join("/") || null;
