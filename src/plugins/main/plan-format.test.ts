@@ -89,10 +89,12 @@ test.each<[TextAction, string, string]>([
   expect(result.ok ? result.after : result.code).toBe(expected);
 });
 
-test("a plan that would blow a text up is refused before it does", () => {
+test("a plan that blows a text up, or changes it in countless places, is refused at once", () => {
   const started = performance.now();
   const action = editing({ find: "e", replace: "e".repeat(10), all: true }, 20);
   expect(applyAction(action, "e".repeat(930))).toEqual({ ok: false, code: "TOO_LARGE" });
+  const there = editing({ find: "e", replace: "f", all: true }, 20);
+  expect(applyAction(there, "e".repeat(2_000_000))).toEqual({ ok: false, code: "TOO_LARGE" });
   expect(performance.now() - started).toBeLessThan(1000);
 });
 
