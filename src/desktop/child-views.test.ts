@@ -171,6 +171,8 @@ test("keys reach a view only by the user's will, and Tab leads in and out", asyn
   await happens("rests");
   await run("views.focus('one', 'before')");
   await answers("key a", "view: a in body");
+  await run("views.hasFocus('one').then((has) => events.push(has))");
+  await happens(true);
   press("key Tab a");
   await happens("view: a in button");
   press("key Tab Tab");
@@ -180,6 +182,8 @@ test("keys reach a view only by the user's will, and Tab leads in and out", asyn
   await answers("key a", "view: a in input");
   await place("'all'");
   await answers("key a", "page: a");
+  await run("views.hasFocus('one').then((has) => events.push(has))");
+  await happens(false);
 });
 
 test("a view can neither swamp the window's page nor hold it up", async () => {

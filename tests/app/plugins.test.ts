@@ -50,8 +50,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
         .then(() => true),
     "the command is chosen",
   );
-  await find(".plan-dialog");
-  expect(await (await driver.switchTo().activeElement()).getText()).toBe("Verwerfen");
+  await find('.plan-dialog [data-action="discard"]:focus');
   await click(".plan-item:nth-child(2) input");
   await click('.plan-dialog [data-action="ok"]');
   await wait(() => readNoteFile(application, BREAD).includes("750 g süßes"), "the change is made");

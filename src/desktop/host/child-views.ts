@@ -22,7 +22,7 @@ import { EDGE } from "./window-edges";
 export interface HostChildViews {
   /** Goes into the window in place of the page's view. */
   readonly overlay: Gtk.Overlay;
-  answer(request: ChildViewRequest): void;
+  answer(request: ChildViewRequest): unknown;
   list(): { address: string; process: number | null }[];
 }
 
@@ -216,6 +216,7 @@ export function createChildViews(
         child.tell({ kind: "post", text: request.text, isLast: request.isLast });
       }
       if (kind === "close-view") close(key);
+      if (kind === "has-focus") return hasFocus(child.view);
       if (kind === "focus-view") {
         child.view.grab_focus();
         child.tell({ kind: "focus", from: request.from });
@@ -224,6 +225,15 @@ export function createChildViews(
     list: () =>
       [...children.values()].map(({ view, address }) => ({ address, process: webProcessOf(view) })),
   };
+}
+
+/** A dialog that has just closed gives the window its focus back a moment later. */
+async function hasFocus(view: Gtk.Widget): Promise<boolean> {
+  const end = Date.now() + SETTLE_TIME;
+  while (view.is_focus && !view.has_focus && Date.now() < end) {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  return view.has_focus;
 }
 
 const SETTLE_TIME = 300;

@@ -436,6 +436,8 @@ declare module "gi://Gtk?version=3.0" {
       get_visible(): boolean;
       set_visible(visible: boolean): void;
       readonly has_focus: boolean;
+      /** In its own window, which need not be the one in use. */
+      readonly is_focus: boolean;
       grab_focus(): void;
       queue_resize(): void;
       get_window(): Gdk.Window | null;

@@ -161,7 +161,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   function answerPage(request: WindowRequest): unknown {
     if (request.kind === "dropped-files") return incoming.takeDropped();
     if (request.kind === "pasted-files") return incoming.takePasted();
-    if ("key" in request || request.kind === "redraw") children.answer(request);
+    if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {

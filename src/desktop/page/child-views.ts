@@ -41,6 +41,8 @@ export interface ChildViews {
   redraw(): void;
   /** Puts the keyboard's focus into the view, as Tab does from before it or Shift+Tab from behind. */
   focus(key: string, from: "before" | "after"): void;
+  /** Whether the user's keys go to the view. */
+  hasFocus(key: string): Promise<boolean>;
   /** One listener for all views; answers what ends it. */
   listen(listener: (event: ChildViewEvent) => void): () => void;
 }
@@ -97,6 +99,7 @@ export function createChildViews(): ChildViews {
     place: (key, insets, covered) => ask({ kind: "place-view", key, insets, covered }),
     redraw: () => ask({ kind: "redraw" }),
     focus: (key, from) => ask({ kind: "focus-view", key, from }),
+    hasFocus: async (key) => (await askWindow({ kind: "has-focus", key })) === true,
     listen(listener) {
       const tell = (event: Event) => listener(read((event as CustomEvent<ChildViewNotice>).detail));
       document.addEventListener(CHILD_VIEW, tell);

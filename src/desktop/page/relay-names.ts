@@ -62,6 +62,8 @@ export type ChildViewRequest =
       | { kind: "place-view"; insets: Insets | null; covered: Box[] | "all" }
       | ({ kind: "post-to-view" } & MessagePiece)
       | { kind: "focus-view"; from: "before" | "after" }
+      /** Answers a boolean. */
+      | { kind: "has-focus" }
       | { kind: "close-view" }
     ));
 

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { ATTENTION_PAUSE_MS, claimFocus, whenWritingPauses } from "./attention";
 import { closeManagedDialogs, showConfirmDialog } from "./dialogs/dialog";
+import { setPageLocked } from "./page-lock";
 
 const byId = (id: string) => document.getElementById(id) as HTMLElement;
 const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
@@ -75,6 +76,24 @@ describe("a dialog that comes while somebody writes", () => {
     await pause(0.3);
     expect(content()).toBeNull();
     expect(document.activeElement).toBe(dialog()?.querySelector('[data-action="ok"]'));
+    press("Escape");
+    expect(await answer).toBe(false);
+  });
+
+  it("takes no key that was meant for the lock screen either", async () => {
+    click("note");
+    press("a");
+    const answer = showConfirmDialog({ title: "Fertig" });
+    setPageLocked(true);
+    await pause(3);
+    const isOutOfReach = () => dialog()?.querySelector('[data-action="ok"]')?.closest("[inert]");
+    expect(isOutOfReach()).toBeTruthy();
+    setPageLocked(false);
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    await pause(0.8);
+    expect(isOutOfReach()).toBeTruthy();
+    await pause(0.5);
+    expect(isOutOfReach()).toBeNull();
     press("Escape");
     expect(await answer).toBe(false);
   });

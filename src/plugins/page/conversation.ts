@@ -14,15 +14,11 @@ const MAX_PENDING = 16;
 const REQUEST_TIMEOUT_MS = 11 * 60_000;
 
 export type Message = Record<string, unknown>;
-export type Invoke = (
-  pluginId: string,
-  method: string,
-  parameters: unknown,
-) => Promise<PluginInvokeResult>;
 export type HostProviders = Readonly<Record<string, () => unknown>>;
 
 interface ConversationOptions {
-  invoke: Invoke;
+  /** Hands a request on to the back end. */
+  invoke(page: RunningPage, method: string, parameters: unknown): Promise<PluginInvokeResult>;
   providers: HostProviders;
   /** What the window answers itself. */
   own: Readonly<Record<string, (page: RunningPage, parameters: Message) => void>>;
@@ -44,7 +40,7 @@ export function createConversation({ invoke, providers, own, post, strike }: Con
   async function forward(page: RunningPage, method: string, sent: unknown) {
     let parameters = sent;
     if (Object.hasOwn(providers, method)) parameters = await providers[method]?.();
-    return invoke(page.id, method, parameters);
+    return invoke(page, method, parameters);
   }
 
   return {

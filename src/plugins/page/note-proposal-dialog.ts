@@ -6,7 +6,7 @@ import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
 import { t } from "../../i18n/page/i18n";
 import type { NoteProposal, NoteProposalDecision } from "../common/records";
-import { createProposalQueue, type ProposalDialog } from "./proposal-queue";
+import { createProposalQueue, type LendFocus, type ProposalDialog } from "./proposal-queue";
 
 const PREVIEW_CHARS = 4000;
 const MAX_TITLE = 120;
@@ -15,7 +15,7 @@ const MAX_TAGS = 10;
 const DISCARDED = { approved: false } as const;
 
 /** What the page knows of places for the note. */
-export interface NoteTargets {
+interface NoteTargets {
   getSubCategories(): PickerEntry[];
   /** The sub-category of the open note. */
   getDefaultTarget(): string | null;
@@ -25,9 +25,13 @@ export interface NoteTargets {
 }
 
 /** Takes the notes that plugins propose and answers each one. Called once. */
-export function wirePluginCreate(targets: NoteTargets): void {
+export function wirePluginCreate({
+  lendFocus,
+  ...targets
+}: NoteTargets & { lendFocus: LendFocus }): void {
   const { pluginsApi } = vrelkaAPI;
   const queue = createProposalQueue({
+    lendFocus,
     show: (proposal: NoteProposal) => askForTarget(proposal, targets),
     reply: pluginsApi.confirmCreateResult,
   });
@@ -124,6 +128,7 @@ export function showPluginCreateDialog({
     initialFocus: discard,
     primaryAction: create,
     isKept: true,
+    isUnasked: true,
   });
   discard.addEventListener("click", () => answer(DISCARDED));
   create.addEventListener("click", () => {

@@ -5,11 +5,11 @@ import { element } from "../../frame/page/element";
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { t } from "../../i18n/page/i18n";
 import { openNoteTitle } from "./current-note";
-import { createPanelHole } from "./panel-hole";
+import { createPanelHole, type PanelHole } from "./panel-hole";
 import type { PanelContainer, PanelInfo } from "./plugin-host";
 import { pluginDisplayName } from "./plugin-lists";
 
-export interface PanelDrawer extends PanelContainer {
+export interface PanelDrawer extends PanelContainer, Pick<PanelHole, "lendFocus"> {
   /** In the current language; without a title the panel keeps its own. */
   relabel(title?: string): void;
 }
@@ -57,6 +57,7 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
 
   return {
     relabel,
+    lendFocus: hole.lendFocus,
     show(info, viewKey) {
       if (drawer.hidden) focusBefore = focusedElement();
       shown = { ...info, noteTitle: openNoteTitle() };
@@ -68,10 +69,12 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
     },
     hide() {
       if (drawer.hidden) return;
+      // A plugin can end at any time, and somebody may be writing in the note.
+      const isElsewhere = document.hasFocus() && !drawer.contains(focusedElement() ?? drawer);
       hole.hide();
       drawer.hidden = true;
       document.body.classList.remove("plugin-panel-open");
-      if (focusBefore?.isConnected) focusElement(focusBefore);
+      if (focusBefore?.isConnected && !isElsewhere) focusElement(focusBefore);
       focusBefore = null;
     },
   };

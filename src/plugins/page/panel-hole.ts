@@ -17,6 +17,8 @@ export interface PanelHole {
   hide(): void;
   /** Moves the keyboard's focus into the panel. */
   focus(): void;
+  /** For a dialog that may take the focus from the panel. Answers what gives it back afterwards. */
+  lendFocus(): Promise<() => void>;
 }
 
 export function createPanelHole(
@@ -107,6 +109,13 @@ export function createPanelHole(
     },
     focus() {
       if (shownKey !== null) views.focus(shownKey, "before");
+    },
+    async lendFocus() {
+      const key = shownKey;
+      const hadFocus = key !== null && (await views.hasFocus(key));
+      return () => {
+        if (hadFocus && key === shownKey && coveredParts() !== "all") views.focus(key, "before");
+      };
     },
   };
 }

@@ -11,7 +11,7 @@ import type {
   PlanDialogItem,
   PlanWarning,
 } from "../common/records";
-import { createProposalQueue, type ProposalDialog } from "./proposal-queue";
+import { createProposalQueue, type LendFocus, type ProposalDialog } from "./proposal-queue";
 
 const ACTION_LABELS: Readonly<Record<PlanActionType, MessageKey>> = {
   append: "app.plugUi.pp.append",
@@ -33,12 +33,21 @@ interface Row {
   box: HTMLInputElement;
   /** Its note, or the one whose new name it follows, holds changes that are not on disk. */
   isDirty: boolean;
+  /** Says so. */
+  dirtyWarning: HTMLElement;
 }
 
 /** Takes the plans of all plugins and answers each one. Called once. */
-export function wirePluginPlan({ isOpenDirty }: { isOpenDirty(relPath: string): boolean }): void {
+export function wirePluginPlan({
+  isOpenDirty,
+  lendFocus,
+}: {
+  isOpenDirty(relPath: string): boolean;
+  lendFocus: LendFocus;
+}): void {
   const { pluginsApi } = vrelkaAPI;
   const queue = createProposalQueue({
+    lendFocus,
     show: showPluginPlanDialog,
     reply: pluginsApi.confirmPlanResult,
   });
@@ -58,14 +67,28 @@ export function showPluginPlanDialog({
   isOpenDirty(relPath: string): boolean;
 }): ProposalDialog<PlanDecision> {
   const rows = items.map((item): Row => {
-    const { path, linkedFromRenamePath } = item;
-    const isDirty =
-      isOpenDirty(path) ||
-      (linkedFromRenamePath !== undefined && isOpenDirty(linkedFromRenamePath));
-    const box = element("input", { type: "checkbox", disabled: isDirty });
-    box.checked = !isDirty && (item.defaultChecked ?? true);
-    return { item, box, isDirty };
+    const box = element("input", { type: "checkbox" });
+    box.checked = item.defaultChecked ?? true;
+    const warning = { class: "plan-item-warning", hidden: true };
+    return {
+      item,
+      box,
+      isDirty: false,
+      dirtyWarning: element("p", warning, t("app.plugUi.pp.dirty")),
+    };
   });
+  /** Answers whether there are new ones. */
+  const blockDirtyRows = () => {
+    const dirty = rows.filter(({ isDirty, item: { path, linkedFromRenamePath = path } }) => {
+      return !isDirty && (isOpenDirty(path) || isOpenDirty(linkedFromRenamePath));
+    });
+    for (const row of dirty) {
+      Object.assign(row.box, { checked: false, disabled: true });
+      row.isDirty = true;
+      row.dirtyWarning.hidden = false;
+    }
+    return dirty.length > 0;
+  };
   const list = element(
     "div",
     { class: "dialog-body plan-items" },
@@ -96,7 +119,7 @@ export function showPluginPlanDialog({
     }
   };
 
-  const { answer, answered } = openSmallDialog<PlanDecision>({
+  const { dialog, answer, answered } = openSmallDialog<PlanDecision>({
     content: [
       element("div", { class: "prompt-title" }, t("app.plugUi.pp.title")),
       element("p", { class: "dialog-message" }, description),
@@ -110,8 +133,13 @@ export function showPluginPlanDialog({
     initialFocus: discard,
     primaryAction: approve,
     isKept: true,
+    isUnasked: true,
   });
+  blockDirtyRows();
   refreshButtons();
+  // It may have waited for a pause in what the user was writing. A button that is drawn anew while it is
+  // pressed gets no click.
+  dialog.addEventListener("focusin", () => blockDirtyRows() && refreshButtons());
   list.addEventListener("change", ({ target }) => {
     const row = rows.find(({ box }) => box === target);
     if (row?.item.type === "rename") followRename(row, rows);
@@ -142,7 +170,7 @@ function followRename(rename: Row, rows: readonly Row[]): void {
   }
 }
 
-function describeRow({ item, box, isDirty }: Row, isOnlyOne: boolean): HTMLElement {
+function describeRow({ item, box, dirtyWarning }: Row, isOnlyOne: boolean): HTMLElement {
   const { title, path, summary, diff, command, warnings } = item;
   const name = element("span", { class: "plan-item-name" }, element("b", {}, title || path));
   if (title) name.append(element("span", { class: "plan-item-path" }, path));
@@ -154,13 +182,13 @@ function describeRow({ item, box, isDirty }: Row, isOnlyOne: boolean): HTMLEleme
     element("span", { class: "plan-item-action" }, actionLabel(item)),
   );
   const notes = warnings.map(warningText).filter((text) => text !== "");
-  if (isDirty) notes.push(t("app.plugUi.pp.dirty"));
   return element(
     "div",
     { class: "plan-item" },
     label,
     element("p", {}, command ? summary : `${summary} · ${describeCounts(diff)}`),
     ...notes.map((text) => element("p", { class: "plan-item-warning" }, text)),
+    dirtyWarning,
     ...(diff ? [describeLines(diff, isOnlyOne)] : []),
   );
 }

@@ -57,7 +57,7 @@ const propose = async (planId: string, items: unknown[] = PLAN) => {
   await vi.waitFor(() => expect(boxes()).toHaveLength(items.length));
 };
 
-wireApprovals();
+wireApprovals(async () => () => {});
 
 beforeEach(() => {
   setTree([folder("A", [folder("A/B"), folder("A/C")])]);
@@ -101,6 +101,33 @@ test.each([
   expect(ticks()).not.toContain("(x)");
   backEnd.send("onQueryOpenDirty", { queryId: 7, paths: ["A/D", relPath] });
   expect(backEnd.replyOpenDirty).toHaveBeenCalledWith(7, true);
+});
+
+test("no key or click that was on its way answers a plan", async () => {
+  const focused = () => (document.activeElement as HTMLElement).dataset.action;
+  await propose("first");
+  backEnd.send("onConfirmPlan", { planId: "second", pluginId: "p", pluginName: "P", items: PLAN });
+  press("ok");
+  await vi.waitFor(() => expect(find('[data-action="ok"]')).not.toBeNull());
+  const dialog = find(".plan-dialog");
+  const isOutOfReach = () => [...dialog.children].every((part) => part.hasAttribute("inert"));
+  expect(isOutOfReach()).toBe(true);
+  await vi.waitFor(() => expect(document.activeElement).toBe(dialog));
+  for (let count = 0; count < 3; count += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    dialog.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  }
+  expect([isOutOfReach(), focused()]).toEqual([true, undefined]);
+  await vi.waitFor(() => expect(focused()).toBe("discard"));
+  expect(isOutOfReach()).toBe(false);
+  expect(backEnd.confirmPlanResult).toHaveBeenCalledOnce();
+});
+
+test("a note that is written in while the question waits can't be approved any more", async () => {
+  await propose("late");
+  openUnsaved("A/C/Tee.md");
+  find('[data-action="discard"]').focus();
+  expect(ticks()).toBe("x (-) x (-)");
 });
 
 test("plans wait for each other, and one that has expired is never shown", async () => {

@@ -13,18 +13,20 @@ import { describeLocation, showAppliedPlan } from "./applied-plans";
 import { wirePluginCreate } from "./note-proposal-dialog";
 import { wirePluginPlan } from "./plan-dialog";
 import { showPluginNotice } from "./plugin-notice";
+import type { LendFocus } from "./proposal-queue";
 
 const TARGET_KEY = "vrelka-wiki.pluginNoteTarget";
 
 /** Called once, when the page loads. */
-export function wireApprovals(): void {
+export function wireApprovals(lendFocus: LendFocus): void {
   const { pluginsApi } = vrelkaAPI;
-  wirePluginPlan({ isOpenDirty });
+  wirePluginPlan({ isOpenDirty, lendFocus });
   pluginsApi.onQueryOpenDirty(
     ({ queryId, paths }) => void pluginsApi.replyOpenDirty(queryId, paths.some(isOpenDirty)),
   );
   pluginsApi.onPlanApplied((info) => void showAppliedPlan(info));
   wirePluginCreate({
+    lendFocus,
     getSubCategories: () => collectSubCategories(state.tree),
     getDefaultTarget: openSubCategory,
     getRememberedTarget,

@@ -3,6 +3,8 @@ import type { ChildViewEvent } from "../../desktop/page/child-views";
 import type { PluginInvokeResult, PluginListEntry } from "../common/records";
 import { createPluginHost, type PluginHost } from "./plugin-host";
 
+vi.mock("../../frame/page/page-lock", () => ({ isPageLocked: () => isLocked }));
+
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 
@@ -10,6 +12,9 @@ const MINUTE = 60 * SECOND;
 let views: Map<string, Record<string, unknown>[]>;
 /** Answers no ping. */
 let hanging = "";
+/** Has the user's keys. */
+let focused = "";
+let isLocked = false;
 let tell: (event: ChildViewEvent) => void;
 let host: PluginHost;
 const container = { show: vi.fn(), hide: vi.fn() };
@@ -36,6 +41,7 @@ beforeEach(() => {
       place() {},
       redraw() {},
       focus() {},
+      hasFocus: async (key) => key === focused,
       listen(listener) {
         tell = listener;
         return () => {};
@@ -58,6 +64,9 @@ beforeEach(() => {
 });
 afterEach(() => {
   host.stopAll();
+  focused = "";
+  isLocked = false;
+  invoke.mockReset().mockResolvedValue({ ok: true, result: 7 });
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.clearAllMocks();
@@ -195,6 +204,72 @@ test("a command ends with what the page reports, or with the page", async () => 
   await expect(second).rejects.toMatchObject({ code: "STOPPED" });
 });
 
+const codes = (key: string) =>
+  answers(key).map(({ ok, error }) => ok || (error as { code: string }).code);
+
+test("a panel opens notes and dialogs while it has the focus, and none for a while after a cancel", async () => {
+  open("one");
+  say("one/board", { type: "ready" });
+  ask("one/board", "a", "notes.open");
+  ask("one/board", "b", "files.save");
+  await wait();
+  focused = "one/board";
+  isLocked = true;
+  ask("one/board", "c", "files.save");
+  await wait();
+  isLocked = false;
+  expect(codes("one/board")).toEqual(["NOT_IN_USE", "NOT_IN_USE", "NOT_IN_USE"]);
+  expect(invoke).not.toHaveBeenCalled();
+
+  // One after the other, until the user has had enough.
+  let decide = (_result: unknown) => {};
+  invoke.mockImplementation(
+    () => new Promise((resolve) => (decide = (result) => resolve({ ok: true, result }))),
+  );
+  for (const id of ["d", "e", "f", "g"]) ask("one/board", id, "files.save");
+  await wait();
+  expect(invoke).toHaveBeenCalledTimes(1);
+  decide({ saved: true });
+  await wait();
+  expect(invoke).toHaveBeenCalledTimes(2);
+  decide({ saved: false });
+  await wait();
+  expect(codes("one/board").slice(3)).toEqual([true, true, "DENIED_RECENTLY", "DENIED_RECENTLY"]);
+  await wait(10 * SECOND);
+  ask("one/board", "h", "files.save");
+  await wait();
+  expect(invoke).toHaveBeenCalledTimes(3);
+});
+
+test("one run of a command opens one dialog and one note, whatever else it tries", async () => {
+  const missing: PluginInvokeResult = { ok: false, error: { code: "NOT_FOUND", message: "" } };
+  await start("one");
+  ask("one", "a", "notes.open");
+  const run = host.runCommand("one", "go");
+  await wait();
+  invoke.mockResolvedValueOnce(missing);
+  for (const id of ["b", "c", "d"]) {
+    ask("one", id, "notes.open");
+    await wait();
+  }
+  invoke.mockResolvedValue({ ok: true, result: { saved: false } });
+  for (const id of ["e", "f"]) ask("one", id, "files.save");
+  await wait();
+  const used = "NOT_IN_USE";
+  expect(codes("one")).toEqual([used, "NOT_FOUND", true, used, true, used]);
+  ask("one", "g", "host.commandResult", { runId: "c1", ok: true });
+  await run;
+  ask("one", "h", "files.save");
+  await wait();
+  expect(codes("one").at(-1)).toBe(used);
+  // Whoever has cancelled may call the command again at once.
+  void host.runCommand("one", "go").catch(() => {});
+  await wait();
+  ask("one", "i", "files.save");
+  await wait();
+  expect(codes("one").at(-1)).toBe(true);
+});
+
 test("a page that never reports is ended after five seconds, and no other panel with it", async () => {
   const opening = host.openPanel(panel("one"));
   const failure = expect(opening).rejects.toMatchObject({ code: "READY_TIMEOUT" });
@@ -292,9 +367,15 @@ test("a panel hears when it is shown and hidden, and only the shown one passes o
   });
   open("two");
   expect(events("one/board").at(-1)).toBe("panel-hidden");
+  focused = "two/board";
   ask("one/board", "a", "host.key", { key: "escape" });
-  expect(onKey).not.toHaveBeenCalled();
+  focused = "";
   ask("two/board", "a", "host.key", { key: "escape" });
+  await wait();
+  expect(onKey).not.toHaveBeenCalled();
+  focused = "two/board";
+  ask("two/board", "a", "host.key", { key: "escape" });
+  await wait();
   expect(onKey).toHaveBeenCalledWith("escape");
   host.stop("two");
   expect(container.hide).toHaveBeenCalledOnce();

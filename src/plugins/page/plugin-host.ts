@@ -2,8 +2,9 @@
 // rules; at most one panel is to be seen. Each page is a view with a process of its own.
 import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
 import { isValidPluginId } from "../common/plugin-id";
-import type { PluginListEntry, PluginPanel } from "../common/records";
-import { createConversation, type HostProviders, type Invoke } from "./conversation";
+import type { PluginInvokeResult, PluginListEntry, PluginPanel } from "../common/records";
+import { createConversation, type HostProviders } from "./conversation";
+import { createInterruptions } from "./interruptions";
 import {
   awaitOutcome,
   type CommandOutcome,
@@ -50,7 +51,7 @@ export interface PluginHostOptions {
   /** Lasts until the application ends. This page is loaded anew for every wiki. */
   memory: Pick<Storage, "getItem" | "setItem">;
   /** Hands a plugin's request to the back end. */
-  invoke: Invoke;
+  invoke(pluginId: string, method: string, parameters: unknown): Promise<PluginInvokeResult>;
   /** What they answer takes the place of what the plugin sent. */
   providers: HostProviders;
   /** The keys that a panel passes on, since the window hears none of those pressed inside it. */
@@ -89,8 +90,12 @@ export function createPluginHost(options: PluginHostOptions) {
   let watch: ReturnType<typeof setInterval> | undefined;
   let keptAreStarting = false;
 
+  const hasFocus = async (page: RunningPage) => page === shown && (await views.hasFocus(page.key));
+  const interruptions = createInterruptions(hasFocus);
   const conversation = createConversation({
     ...options,
+    invoke: (page, method, parameters) =>
+      interruptions.admit(page, method, () => options.invoke(page.id, method, parameters)),
     post: (page, message) => views.post(page.key, message),
     strike,
     own: {
@@ -103,8 +108,9 @@ export function createPluginHost(options: PluginHostOptions) {
           ok: ok === true,
           message: String(message ?? "").slice(0, 500),
         }),
-      "host.key": (page, { key }) => {
-        if (page === shown && (key === "escape" || key === "palette")) options.onKey(key);
+      "host.key": async (page, { key }) => {
+        const isKnown = key === "escape" || key === "palette";
+        if (isKnown && (await hasFocus(page))) options.onKey(key);
       },
     },
   });

@@ -61,6 +61,7 @@ const views = {
   place: vi.fn(),
   redraw: vi.fn(),
   focus: vi.fn(),
+  hasFocus: async () => true,
   listen(listener) {
     tell = listener;
     return () => {};
@@ -106,13 +107,17 @@ test("after several panels the focus returns to where it was before the first", 
   expect(document.body.className).not.toContain("plugin-panel-open");
 });
 
-test("the panel of a plugin that is switched off closes at once", async () => {
+test("the panel of a plugin that is switched off closes at once and leaves the focus alone", async () => {
+  document.getElementById("titlebarPluginsBtn")?.focus();
   void runCommand("panel:board:wall");
+  const field = document.getElementById("navSearch");
+  field?.focus();
   const { list } = backEnd.answers;
   Object.assign(backEnd.answers, { list: async () => ({ plugins: [] }) });
   await backEnd.send("onChanged");
   expect(views.close).toHaveBeenCalledWith("board/wall");
   expect(host.getOpenPanel()).toBeNull();
+  expect(document.activeElement).toBe(field);
   Object.assign(backEnd.answers, { list });
   await backEnd.send("onChanged");
 });

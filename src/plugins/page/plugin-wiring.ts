@@ -83,7 +83,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     void openPluginsMenu(els.titlebarPluginsBtn);
   });
   followPluginEvents(host, refresh);
-  wireApprovals();
+  wireApprovals(drawer.lendFocus);
   void refresh();
   return host;
 }

@@ -12,10 +12,15 @@ export interface ProposalQueue<Proposal> {
   withdraw(id: string): void;
 }
 
+/** See `PanelHole`: who proposes is often the panel in which the user works. */
+export type LendFocus = () => Promise<() => void>;
+
 export function createProposalQueue<Proposal, Decision>({
+  lendFocus,
   show,
   reply,
 }: {
+  lendFocus: LendFocus;
   show(proposal: Proposal): ProposalDialog<Decision>;
   reply(id: string, decision: Decision): Promise<unknown>;
 }): ProposalQueue<Proposal> {
@@ -24,10 +29,13 @@ export function createProposalQueue<Proposal, Decision>({
 
   async function ask(id: string, proposal: Proposal, { signal }: AbortController): Promise<void> {
     try {
+      const giveFocusBack = await lendFocus();
       if (signal.aborted) return;
       const { close, result } = show(proposal);
       signal.addEventListener("abort", close);
-      await reply(id, await result);
+      const decision = await result;
+      giveFocusBack();
+      await reply(id, decision);
     } catch (error) {
       console.error("Vorschlag eines Plugins blieb ohne Antwort:", error);
     } finally {

@@ -21,9 +21,13 @@ export interface RunningPage {
   settleReady(error?: PluginHostError): void;
   /** It has not said anything since it was asked for a sign of life. */
   isAskedForLife: boolean;
+  /** Until then it opens no dialog: the user has just closed one without an answer. */
+  noDialogBefore: number;
 }
 
 export interface CommandRun {
+  /** What it has brought before the user so far. */
+  readonly shown: Set<"note" | "dialog">;
   settle(outcome: CommandOutcome): void;
   fail(error: PluginHostError): void;
 }
@@ -74,6 +78,7 @@ export function createPage(
     isReady: false,
     settleReady,
     isAskedForLife: false,
+    noDialogBefore: 0,
   };
 }
 
@@ -91,7 +96,7 @@ export function awaitOutcome(
         clearTimeout(tooLate);
         settle(value);
       };
-    page.runs.set(runId, { settle: finish(resolve), fail: finish(reject) });
+    page.runs.set(runId, { shown: new Set(), settle: finish(resolve), fail: finish(reject) });
   }).finally(() => page.runs.delete(runId));
 }
 

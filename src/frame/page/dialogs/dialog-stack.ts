@@ -198,10 +198,16 @@ function restBeforeAnswers(open: OpenDialog): void {
     open.endRest = null;
     for (const part of content) part.removeAttribute("inert");
   };
-  const stop = whenHandsRest(() => {
-    free();
-    if ((focusedElement() ?? open.dialog) === open.dialog) focusInitially(open);
-  });
+  let stop: () => void;
+  const rest = () => {
+    stop = whenHandsRest(() => {
+      // The last key or click on the lock screen must not answer it either.
+      if (isPageLocked() && !open.options.aboveLock) return whenPageUnlocked(rest);
+      free();
+      if ((focusedElement() ?? open.dialog) === open.dialog) focusInitially(open);
+    });
+  };
+  rest();
   open.endRest = () => {
     stop();
     free();

@@ -69,6 +69,14 @@ export function manageHtmlContextMenu(
     if (!menu.contains(target as Node)) closeHtmlContextMenu(menu);
   };
   document.addEventListener("pointerdown", closeOnPressOutside, { capture: true, signal });
+  // A dialog that came by itself, which the menu would hide while presses go through to it.
+  const closeForDialog = ({ target }: Event) => {
+    const isBelow = !menu.contains(target as Node);
+    if (isBelow && (target as Element).closest('[aria-modal="true"]')) {
+      closeHtmlContextMenu(menu, { restoreFocus: false });
+    }
+  };
+  document.addEventListener("focusin", closeForDialog, { signal });
   menu.addEventListener("keydown", (event) => handleKey(menu, event), { signal });
   requestAnimationFrame(() => {
     // The pointer may have been quicker.

@@ -849,6 +849,9 @@ export default {
       badAction: "Ungültige Aktion.",
       duplicateId: "Diese Anfrage-Kennung läuft schon.",
       tooManyRequests: "Zu viele offene Anfragen.",
+      notInUse: "Das geht nur, während du mit dem Plugin arbeitest.",
+      deniedRecently:
+        "Du hast gerade abgebrochen. Warte einen Moment und versuche es dann noch einmal.",
       internal: "Interner Fehler.",
       timeout: "Zeitüberschreitung.",
       streamError: "Fehler.",

@@ -832,6 +832,8 @@ export default {
       badAction: "Invalid action.",
       duplicateId: "This request ID is already running.",
       tooManyRequests: "Too many open requests.",
+      notInUse: "This only works while you are using the plugin.",
+      deniedRecently: "You have just cancelled this. Wait a moment, then try again.",
       internal: "Internal error.",
       timeout: "Timed out.",
       streamError: "Error.",

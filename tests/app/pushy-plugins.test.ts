@@ -1,0 +1,118 @@
+import { execFileSync } from "node:child_process";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { writePlugin } from "../../src/plugins/main/test-plugins";
+import { type Application, readNoteFile, startApplication } from "./application";
+import { type Session, startSession } from "./session";
+
+const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
+const SENTENCE = "Mehl und Wasser kneten und eine Stunde ruhen lassen";
+const RIGHTS = ["files.save", "notes.read", "notes.update", "ui.panel"];
+
+const page = (script: string) =>
+  `<!doctype html><script src="/__sdk.js"></script><script src="${script}"></script>`;
+const FILES = {
+  "pushy.html": page("pushy.js"),
+  /** Wants everything, above all when the user turns away. */
+  "pushy.js": `
+    const { invoke } = VrelkaPlugin;
+    const file = { suggestedName: "a.txt", content: "" };
+    const save = () => Promise.allSettled([1, 2, 3, 4, 5].map(() => invoke("files.save", file)));
+    const push = async () => {
+      await save();
+      await invoke("notes.open", { path: "${SOUP}" }).catch(() => {});
+      for (const key of ["palette", "escape"]) await invoke("host.key", { key });
+      setTimeout(push, 300);
+    };
+    addEventListener("keydown", save);
+    addEventListener("blur", push, { once: true });`,
+  "game.html": page("game.js"),
+  /** Every third click asks for a change. */
+  "game.js": `
+    const actions = [{ type: "replace", path: "${SOUP}", body: "leer" }];
+    let clicks = 0;
+    addEventListener("click", () => {
+      clicks += 1;
+      if (clicks % 3 === 0) VrelkaPlugin.plan.propose({ actions });
+    });`,
+};
+
+let session: Session;
+let application: Application;
+const ask = <Answer>(script: string) => application.driver.executeScript<Answer>(script);
+/** Only real keys and clicks go to the page that has the focus or lies under the pointer. */
+const hands = (...actions: string[]) =>
+  execFileSync("xdotool", actions, { env: { ...process.env, ...session.environment } });
+const click = (place: string[], times = 1) =>
+  hands("mousemove", ...place, "click", "--repeat", `${times}`, "--delay", "150", "1");
+const placeOf = (selector: string) =>
+  ask<string[]>(`const { x, y, width, height } =
+      document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
+    return [screenX + x + width / 2, screenY + y + height / 2].map((one) => one.toFixed())`);
+const savesAsked = () => application.log().split("No answer is left").length - 1;
+
+beforeAll(async () => {
+  session = await startSession();
+  application = await startApplication({
+    notes: { [BREAD]: "", [SOUP]: "Wasser\n" },
+    config: { categoryStartupBehavior: "allOpen" },
+    state: { pluginWriteAccess: true, plugins: { pushy: { enabled: true, granted: RIGHTS } } },
+    prepare(wiki) {
+      const panels = ["pushy", "game"].map((id) => ({ id, title: id, page: `${id}.html` }));
+      const manifest = { id: "pushy", permissions: RIGHTS, contributes: { panels } };
+      writePlugin(join(wiki, "../config/vrelka-wiki/plugins"), manifest, FILES);
+    },
+    environment: session.environment,
+  });
+});
+afterAll(async () => {
+  await application.stop();
+  session.stop();
+});
+
+async function openPanel(id: string): Promise<void> {
+  await application.click("#titlebarPluginsBtn");
+  await application.click(`[data-choice="panel:pushy:${id}"]`);
+}
+
+test("a panel opens nothing over a note in which somebody writes", async () => {
+  const { find, wait } = application;
+  await application.click(`.nav-link[data-relpath="${BREAD}"]`);
+  await openPanel("pushy");
+  await wait(async () => {
+    hands("key", "x");
+    await delay(200);
+    return savesAsked() > 0;
+  }, "it has the keys, and opens a dialog");
+  // It was cancelled, and no other comes for a while.
+  expect(savesAsked()).toBe(1);
+
+  click(await placeOf(".cm-content"));
+  hands("type", "--delay", "60", SENTENCE);
+  const text = () => ask<string>("return document.querySelector('.cm-content').textContent");
+  await wait(async () => (await text()) === SENTENCE, "all of it stands in the one note");
+  expect(await ask("return location.hash")).toBe(`#note/${encodeURIComponent(BREAD)}`);
+  expect(await ask("return document.querySelector('.command-palette-input')")).toBeNull();
+  expect(savesAsked()).toBe(1);
+  await find(".plugin-panel-drawer:not([hidden])");
+});
+
+test("clicks that are meant for a panel approve nothing", async () => {
+  const { driver, find, wait } = application;
+  // There the dialog lies over the panel.
+  await driver.manage().window().setRect({ width: 900, height: 700 });
+  await openPanel("game");
+  await wait(async () => {
+    click(await placeOf(".plugin-panel-body"));
+    return ask("return document.querySelector('.plan-dialog')");
+  }, "three clicks bring the dialog");
+  const approve = await placeOf(".plan-dialog .primary");
+  await find('.plan-dialog [data-action="discard"]:focus');
+  hands("key", "Escape");
+  await wait(() => ask("return !document.querySelector('.plan-dialog')"), "it is gone");
+
+  click(approve, 20);
+  await find('.plan-dialog [data-action="discard"]:focus');
+  expect(readNoteFile(application, SOUP)).toBe("Wasser\n");
+});
