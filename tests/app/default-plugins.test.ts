@@ -99,7 +99,10 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await noteHolds(TAXES, "- [x] Formular holen\n- [ ] Blumen gießen\n");
   await enterPanel();
   await taskNamed("Blumen gießen");
+  await click("#tasks .text");
   await driver.switchTo().window(main);
+  const route = () => driver.executeScript<string>("return location.hash");
+  await wait(async () => (await route()).startsWith("#note/"), "a click on a task opens its note");
 });
 
 test("the open note is saved as plain text, and building blocks have their button", async () => {

@@ -69,7 +69,7 @@ export interface PluginsRequests {
 export interface PluginsEvents {
   "plugins:changed": { id: string };
   "plugins:settingsChanged": { id: string };
-  "plugins:openNote": { relPath: string };
+  "plugins:openNote": { pluginId: string; relPath: string };
   "plugins:confirmPlan": PlanApprovalRequest;
   "plugins:confirmPlanCancel": { planId: string };
   "plugins:planApplied": PlanAppliedInfo;

@@ -180,7 +180,8 @@ function createPluginSystem(
     getAppVersion: () => shell.version,
     answerAside: (method, params) => reader.answer(readableWiki(), method, params),
     getPluginSettings: manager.getSettingValues,
-    openNote: (relPath) => sendEvent(getMainWindow(), "plugins:openNote", { relPath }),
+    openNote: (relPath, pluginId) =>
+      sendEvent(getMainWindow(), "plugins:openNote", { pluginId, relPath }),
     saveFile: (file) => saveFile(shell, file),
     storage: createPluginStorage({
       read: () => readAppState().pluginStorage,

@@ -88,7 +88,10 @@ test("who asks for too much waits, and nobody else does", async () => {
   const pace = createPluginPace();
   const gate = createPluginGate({
     getPlugin: () => ({ plugin, status: "enabled", permissions: [], networkHosts: [] }),
-    methods: { much: { permission: null, handler: () => "x".repeat(400_000) } },
+    methods: {
+      much: { permission: null, handler: () => "x".repeat(400_000) },
+      "files.save": { permission: null, handler: () => order.push("dialog"), isPatient: true },
+    },
     pace,
   });
   const order: string[] = [];
@@ -103,6 +106,9 @@ test("who asks for too much waits, and nobody else does", async () => {
   expect(performance.now() - started).toBeGreaterThan(400);
 
   const left = [ask("greedy"), ask("greedy")];
+  // Later the user would be somewhere else.
+  await gate.invoke("greedy", "files.save", null);
+  expect(order.at(-1)).toBe("dialog");
   pace.forget("greedy");
   await Promise.all(left);
   expect(order.slice(-2)).toEqual(["CANCELLED", "CANCELLED"]);

@@ -42,7 +42,9 @@ export function createPluginGate({
 
   return {
     async invoke(pluginId, methodName, params) {
-      const leave = await pace.enter(pluginId);
+      // The window lets one such dialog at a time through, to whoever works with the plugin at this moment.
+      const isAwaited = methodName === "files.save";
+      const leave = isAwaited ? () => {} : await pace.enter(pluginId);
       try {
         pace.countMessage(pluginId, params);
         const { isPatient, answer } = pace.measure(pluginId, () => {

@@ -50,7 +50,7 @@ export interface MethodServices {
   getSearchDocuments?(projectPath: string): Promise<SearchDocument[]>;
   getAccessRules?(projectPath: string): unknown;
   getPluginSettings?(pluginId: string): SettingValues;
-  openNote?(relPath: string): void;
+  openNote?(relPath: string, pluginId: string): void;
   /** Answers a method that reads notes where that holds up nobody; without it they are read here. */
   answerAside?(method: string, params: unknown): Promise<unknown>;
   /** The plugin never learns the folder. */
@@ -178,9 +178,9 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
     ),
     "files.save": patient("files.save", save),
     ...Object.fromEntries(noteMethods),
-    "notes.open": method("notes.read", async (_context, params) => {
+    "notes.open": method("notes.read", async ({ pluginId }, params) => {
       const found = (await answerAside("notes.open", params)) as { relPath: string };
-      services.openNote?.(found.relPath);
+      services.openNote?.(found.relPath, pluginId);
       return found;
     }),
   };

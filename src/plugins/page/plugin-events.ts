@@ -29,8 +29,9 @@ export function followPluginEvents(host: PluginHost, refresh: () => Promise<bool
         : event;
     host.send(pluginId, "stream", payload);
   });
-  pluginsApi.onOpenNote(async ({ relPath }) => {
-    if (typeof relPath !== "string") return;
+  pluginsApi.onOpenNote(async ({ pluginId, relPath }) => {
+    // The plugin may have had to wait, and somebody writes in another note by now.
+    if (typeof relPath !== "string" || !(await host.isInUse(pluginId))) return;
     await refreshAll();
     await navigateTo(noteRoute(relPath));
   });

@@ -137,8 +137,12 @@ test("stopped plugins are named with the reason, and a plugin can open a note", 
   expect(toast()).toContain("„Tafel“ wurde beendet (Ressourcengrenze)");
   backEnd.send("onEmergencyStopped", {});
   expect(toast()).toContain("Schreibzugriff für Plugins gesperrt");
-  await backEnd.send("onOpenNote", { relPath: "A/B/c d.md" });
+  await backEnd.send("onOpenNote", { pluginId: "board", relPath: "A/B/late.md" });
+  expect(renderNote).not.toHaveBeenCalled();
+  void runCommand("panel:board:wall");
+  await backEnd.send("onOpenNote", { pluginId: "board", relPath: "A/B/c d.md" });
   expect(renderNote).toHaveBeenCalledWith("A/B/c d.md");
+  host.closePanel();
 });
 
 test("a created note is announced and can be opened", async () => {
