@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { renderIncomingDesign4 } from "./incoming-design4";
-import { renderIncoming } from "./incoming-list";
+import { prepareInbox, renderIncoming } from "./incoming-list";
 
 const { incoming } = vi.hoisted(() => {
   const incoming = { delete: vi.fn(), get: vi.fn(), getImagePreview: vi.fn() };
@@ -48,6 +48,15 @@ test("entries that can't be deleted are counted, and the list shows them again",
   );
   expect(texts(".dr-title")).toEqual(["A"]);
   expect(find("#incomingSelectionStatus").textContent).toBe("0 ausgewählt");
+});
+
+test("an entry that arrives while the inbox opens is in the list too", async () => {
+  entries = [{ id: "a", title: "A" }];
+  await prepareInbox();
+  await renderIncoming();
+  entries = [{ id: "b", title: "B" }, ...entries];
+  await renderIncoming();
+  expect(texts(".dr-title")).toEqual(["B", "A"]);
 });
 
 test("an entry that arrives leaves ticks, preview and place as they are", async () => {

@@ -248,7 +248,10 @@ export async function prepareInbox(): Promise<void> {
 
 /** The waiting page would only flicker over a list that is there already. */
 export async function loadInbox(buildWaiting: () => HTMLElement): Promise<unknown[]> {
-  if (entriesAhead) return entriesAhead;
+  const ahead = entriesAhead;
+  // A clip that came meanwhile draws the list once more, with new entries.
+  entriesAhead = null;
+  if (ahead) return ahead;
   const waiting = buildWaiting();
   const isShown = els.contentScroll.firstElementChild?.className === waiting.className;
   if (!isShown) replaceContent(waiting);
