@@ -13,7 +13,7 @@ let application: Application;
 beforeAll(async () => {
   application = await startApplication({
     notes: { "Haus/Garten/Rosen.md": "# Rosen\n\nIm März schneiden.\n" },
-    config: { editor: { autoSave: 0 } },
+    config: { editor: { autoSave: 0 }, accentKey: "violet" },
   });
 });
 afterAll(() => application.stop());
@@ -35,6 +35,8 @@ test("another design draws its start page, and leaves a text that is being writt
     await chooseDesign(design);
     await find(`#contentScroll > ${page}`);
   }
+  const stripe = "return getComputedStyle(document.querySelector('.main')).borderLeftColor";
+  expect(await run(stripe), "the accent as it was chosen").toBe("rgb(169, 139, 200)");
 
   await click(".d4-dash-note-card");
   await (await find(".cm-content")).sendKeys("Neu. ");

@@ -10,7 +10,7 @@ const RELEASE_NOTES: Record<string, { de: ReleaseNotes; en: ReleaseNotes }> = {
           title: "✍️ SCHREIBEN UND FINDEN",
           items: [
             "Notizen: Markdown-Dateien in einem Ordner deiner Wahl, mit Vorschau, Tabellen, Formeln, Diagrammen und Aufgaben zum Abhaken.",
-            "Verknüpfungen: Jede Notiz zeigt, welche anderen auf sie verweisen, und Links folgen einer umbenannten Notiz.",
+            "Verknüpfungen: Jede Notiz zeigt, welche anderen auf sie verweisen. Ginge durch einen neuen Titel ein Link ins Leere, wirst du vorher gefragt.",
             "Suche: Sie findet Wörter in allen Notizen schon beim Tippen, auch in sehr großen Wikis.",
             "Übersichten: Startseite, Tags, Statistik, Archiv und Wissenspflege mit kaputten Links und leeren Notizen.",
           ],
@@ -47,7 +47,7 @@ const RELEASE_NOTES: Record<string, { de: ReleaseNotes; en: ReleaseNotes }> = {
           title: "✍️ WRITE AND FIND",
           items: [
             "Notes: Markdown files in a folder of your choice, with a preview, tables, formulas, diagrams and tasks to tick.",
-            "Links: every note shows which others refer to it, and links follow a note that gets a new name.",
+            "Links: every note shows which others refer to it. If a new title would break a link, you are asked first.",
             "Search: finds words in all notes while you type, in very large wikis too.",
             "Overviews: start page, tags, statistics, archive, and knowledge care with broken links and empty notes.",
           ],
