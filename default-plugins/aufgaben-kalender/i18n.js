@@ -36,7 +36,9 @@ const DICT = {
     "added": "Eingetragen in „{note}“.",
     "stale":
       "Die Notiz „{note}“ hat sich inzwischen geändert. Die Liste ist jetzt auf dem neuesten Stand, versuche es noch einmal.",
-    "failed": "Die Notiz „{note}“ konnte nicht geändert werden."
+    "failed": "Die Notiz „{note}“ konnte nicht geändert werden.",
+    "askedTooOften":
+      "In der letzten Stunde hat der Kalender schon so oft um Freigabe gebeten, wie er darf. Mit „Abhaken ohne Nachfrage“ gilt diese Grenze nicht: Einstellungen → Plugins → Aufgaben & Kalender."
   },
   "en": {
     "view": "View",
@@ -75,6 +77,8 @@ const DICT = {
     "added": "Added to “{note}”.",
     "stale":
       "The note “{note}” has changed in the meantime. The list is up to date now, please try again.",
-    "failed": "The note “{note}” couldn't be changed."
+    "failed": "The note “{note}” couldn't be changed.",
+    "askedTooOften":
+      "In the last hour the calendar has asked for approval as often as it may. “Tick off without asking” lifts this limit: Settings → Plugins → Tasks & calendar."
   }
 };

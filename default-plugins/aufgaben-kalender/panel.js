@@ -17,9 +17,8 @@ let changesUnderWay = 0;
 /** The question for the tasks that is not answered yet. */
 let reading = null;
 let isShown = false;
-/** Nothing may move between pressing the mouse and the click. */
-let isHeld = false;
-let isDrawingDue = false;
+/** While a key or the mouse is held down. Where something moves until it is let go, the click is lost. */
+let press = null;
 
 const month = createMonth({
   name: "day",
@@ -48,19 +47,18 @@ function refresh() {
 async function read() {
   const changes = changeCount;
   const answer = await VrelkaPlugin.notes.getTasks().catch((error) => tell(error.message));
+  await press?.ended;
   if (changes !== changeCount) return;
   reading = null;
-  if (!answer) return;
-  const isNew = !isLoaded || JSON.stringify(answer.tasks) !== JSON.stringify(tasks);
+  // What is drawn changes the tasks that it was drawn from.
+  if (!answer || (isLoaded && JSON.stringify(answer.tasks) === JSON.stringify(tasks))) return;
   tasks = answer.tasks;
   isCut = answer.truncated === true;
   isLoaded = true;
-  if (isNew && isHeld) isDrawingDue = true;
-  else if (isNew && isShown) draw();
+  if (isShown) draw();
 }
 
 function draw() {
-  isDrawingDue = false;
   drawFilters();
   byId("month").ariaPressed = String(view === "month");
   byId("list").ariaPressed = String(view === "list");
@@ -246,19 +244,27 @@ function change(task, values, rewrite) {
     const { path, lineIndex: line, rawLine: find, noteTitle: note } = task;
     const replace = rewrite(find);
     const action = { type: "edit", path, changes: [{ line, find, replace }] };
-    const status = await propose(action).catch((error) => tell(error.message));
+    let problem = "";
+    const status = await propose(action).catch((error) => {
+      problem = explain(error);
+    });
+    await press?.ended;
     if (status === "applied") {
       task.rawLine = replace;
     } else {
       Object.assign(task, before);
       draw();
       const isStale = status === "text-not-found" || status === "conflict";
-      if (status && status !== "denied") tell(t(isStale ? "stale" : "failed", { note }));
+      if (status && status !== "denied") problem = t(isStale ? "stale" : "failed", { note });
+      tell(problem);
     }
     changesUnderWay -= 1;
     await refresh();
   });
 }
+
+/** Ticking can go on without the questions that are counted. */
+const explain = ({ code, message }) => (code === "RATE_LIMITED" ? t("askedTooOften") : message);
 
 /** Answers what became of the change. */
 async function propose(action) {
@@ -328,15 +334,24 @@ document.addEventListener("keydown", (event) => {
   newTask();
 });
 
-document.addEventListener("pointerdown", () => {
-  isHeld = true;
-});
-document.addEventListener("pointerup", () => {
-  setTimeout(() => {
-    isHeld = false;
-    if (isDrawingDue) draw();
+for (const type of ["pointerdown", "keydown"]) {
+  document.addEventListener(type, () => {
+    if (press) return;
+    press = {};
+    press.ended = new Promise((resolve) => {
+      press.end = resolve;
+    });
   });
-});
+}
+function endPress() {
+  press?.end();
+  press = null;
+}
+for (const type of ["pointerup", "pointercancel", "keyup", "blur"]) {
+  // The click comes right behind.
+  window.addEventListener(type, () => setTimeout(endPress));
+}
+VrelkaPlugin.panel.onHide(endPress);
 // Notes change beside the panel: it looks again when the user comes back to it.
 document.documentElement.addEventListener("pointerenter", refresh);
 window.addEventListener("focus", refresh);

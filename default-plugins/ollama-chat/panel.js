@@ -22,6 +22,8 @@ let wantedModel = "";
 /** Text from a note that goes with the next question. */
 let selection = "";
 let isAnswering = false;
+/** The answer that more may be added to. */
+let growing = null;
 let isShown = false;
 let lookAgain = 0;
 let lastSaved = 0;
@@ -90,8 +92,7 @@ function drawMessage(message) {
   const answer = make("div", { className: "answer" });
   drawAnswer(answer, content);
   if (!content) answer.append(make("p", { className: "muted" }, t("thinking")));
-  const isGrowing = isAnswering && message === messages.at(-1);
-  const end = isGrowing ? [] : [drawEnd(message)];
+  const end = message === growing ? [] : [drawEnd(message)];
   return make("article", {}, make("small", {}, model), answer, ...end);
 }
 
@@ -180,6 +181,7 @@ async function ask(question) {
   };
   const conversation = [...messages, question];
   messages = [...conversation, answer];
+  growing = answer;
   fillForm({ text: "", chosen: "", withNote: false });
   draw();
   let drawing = 0;
@@ -199,6 +201,7 @@ async function ask(question) {
     findModels();
   }
   clearTimeout(drawing);
+  growing = null;
   if (answer.content.trim()) {
     drawGrowth(answer, drawEnd(answer));
   } else {

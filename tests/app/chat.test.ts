@@ -21,6 +21,7 @@ let asked: { model: string; messages: { role: string; content: string }[] };
 /** Without an end, the answer goes on until somebody stops it. */
 let isEndless = false;
 let isHeard = true;
+let isBroken = false;
 
 beforeAll(async () => {
   server = createServer(async (request, response) => {
@@ -29,6 +30,10 @@ beforeAll(async () => {
       return;
     }
     asked = JSON.parse(await text(request));
+    if (isBroken) {
+      response.end('{ "error": "kein Speicher" }');
+      return;
+    }
     response.on("close", () => {
       isHeard = false;
     });
@@ -110,6 +115,20 @@ test("a marked text goes to the chat, which waits for its server and shows answe
   await click(".note-proposal .primary");
   const note = () => readNoteFile(application, "Haus/Garten/Beet planen.md").includes(ANSWER);
   await wait(note, "the answer is a note");
+});
+
+test("a question that fails is the user's again, and the last answer can still become a note", async () => {
+  const { driver, find, wait } = application;
+  await enterPanel();
+  isBroken = true;
+  const question = await find("#question");
+  await question.sendKeys("und wo", Key.ENTER);
+  await wait(() => ask("!isAnswering && !notice.hidden"), "it has failed");
+  isBroken = false;
+  expect(await question.getAttribute("value")).toBe("und wo");
+  expect(await ask("document.querySelectorAll('article .bar button').length")).toBe(1);
+  await question.clear();
+  await driver.switchTo().window(main);
 });
 
 test("Escape stops an answer and keeps what was said, also for the next start", async () => {

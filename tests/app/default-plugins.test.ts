@@ -76,7 +76,21 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await click("#titlebarPluginsBtn");
   await click('[data-choice="panel:aufgaben-kalender:tasks"]');
   await enterPanel();
-  await click(await taskNamed("Belege suchen"));
+  const box = `document.querySelector(${JSON.stringify(await taskNamed("Belege suchen"))})`;
+  // The list is read again whenever the user comes back to it, also between a press and its click.
+  const whileHeld = await driver.executeScript(`
+    const pressed = ${box};
+    pressed.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true }));
+    isLoaded = false;
+    const whenRead = refresh();
+    return VrelkaPlugin.notes.getTasks().then(() => pressed.isConnected).finally(() => {
+      pressed.dispatchEvent(new KeyboardEvent("keyup", { bubbles: true }));
+      return whenRead;
+    });`);
+  const isTicked = await driver.executeScript(
+    `return refresh().then(() => (${box}.click(), ${box}.checked));`,
+  );
+  expect([whileHeld, isTicked]).toEqual([true, true]);
   await noteHolds(TAXES, "- [x] Belege suchen 📅 2020-03-01\n");
 
   await click("#list");

@@ -413,7 +413,7 @@ export default {
     warnLinks:
       "{count} Notiz(en) mit Links auf „{title}“ werden im selben Plan anders geändert. Ihre Links bleiben unverändert.",
     writeDisabled:
-      "Der Schreibzugriff für Plugins ist ausgeschaltet. Du kannst ihn in den Einstellungen unter Plugins einschalten.",
+      "Plugins dürfen noch keine Notizen ändern. Das schaltest du hier ein: Einstellungen → Plugins → Sicherheit & Schutz (Erweitert) → Schreibzugriff für Plugins.",
     deniedRecentlyPlans:
       "Der Nutzer hat mehrere Pläne abgelehnt. Bitte später noch einmal versuchen.",
     rateLimitedPlans: "Zu viele Pläne in der letzten Stunde.",

@@ -390,7 +390,7 @@ export default {
     warnLinks:
       "{count} note(s) with links to “{title}” are changed differently in the same plan. Their links stay unchanged.",
     writeDisabled:
-      "Write access for plugins is turned off. You can turn it on in the settings under Plugins.",
+      "Plugins may not change notes yet. You turn that on here: Settings → Plugins → Security & protection (advanced) → Write access for plugins.",
     deniedRecentlyPlans: "The user has declined several plans. Please try again later.",
     rateLimitedPlans: "Too many plans in the last hour.",
     tooManyRequests: "A suggestion is already waiting for confirmation.",
