@@ -5,6 +5,7 @@ import { keymap } from "@codemirror/view";
 
 const BRACKETS = ["(", "[", "{"];
 const MARKS = ['"', "`", "*"];
+const SENTENCE_END = /[.,;!?…)\]}]/;
 /** As an apostrophe it stands alone; around selected text it is a quote. */
 const APOSTROPHE = "'";
 
@@ -40,10 +41,12 @@ export const pairedSigns: Extension = [
 
 function signsClosedAt({ doc, selection }: EditorState, position: number): string[] {
   if (!selection.main.empty) return [...BRACKETS, ...MARKS, APOSTROPHE];
-  // A third mark goes on with what two have begun: a fence, a line, or bold text in italics.
   const before = doc.sliceString(position - 1, position);
   const after = doc.sliceString(position, position + 1);
-  return [...BRACKETS, ...MARKS.filter((mark) => mark !== before || mark === after)];
+  // A third mark goes on with what two have begun: a fence, a line, or bold text in italics. Behind the end
+  // of a sentence a mark closes one that stands alone.
+  const opens = (mark: string) => mark !== before && !SENTENCE_END.test(before);
+  return [...BRACKETS, ...MARKS.filter((mark) => opens(mark) || mark === after)];
 }
 
 function closesMark(transaction: Transaction): boolean {

@@ -7,17 +7,14 @@ const KEYS: Record<string, KeyboardEventInit> = {
   "⏎": { key: "Enter", keyCode: 13 },
   "⇥": { key: "Tab", keyCode: 9 },
   "⇤": { key: "Tab", keyCode: 9, shiftKey: true },
+  "⌦": { key: "Delete", keyCode: 46 },
   "⌫": { key: "Backspace", keyCode: 8 },
-  "↖": { key: "Home", keyCode: 36 },
-  "↘": { key: "End", keyCode: 35 },
 };
 
 /** Types into a new editor as the component takes it from the page. */
-function typed(keys: string, settings = {}): string {
-  const standard = { tabSize: 2, lineNumbers: false, highlightActiveLine: false };
-  const view = createMarkdownEditor({
-    settings: { ...standard, autoCloseBrackets: true, ...settings },
-  });
+function typed(keys: string): string {
+  const look = { lineNumbers: false, highlightActiveLine: false };
+  const view = createMarkdownEditor({ settings: { ...look, tabSize: 2, autoCloseBrackets: true } });
   for (const key of keys) {
     const { from, to } = view.state.selection.main;
     const insert = () =>
@@ -58,6 +55,7 @@ it.each([
   ["*⌫a", "a"],
   ["```js⏎a⏎```⏎Ein Satz", "```js\na\n```\nEin Satz"],
   ["a *⏎b", "a *\nb"],
+  ['Er: "⌦Ja!".', 'Er: "Ja!".'],
 ])("closes %j as %j", (keys, text) => {
   expect(typed(keys)).toBe(text);
 });
