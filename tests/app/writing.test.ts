@@ -1,16 +1,20 @@
+import { appendFileSync, existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, readNoteFile, sendClip, startApplication } from "./application";
 
 const NOTES = ["Ahorn", "Birke", "Eiche"].map((title) => `Haus/Baum/${title}.md`);
+
+const OAK = NOTES[2] as string;
 
 let application: Application;
 let written: string[];
 
 beforeEach(async () => {
   application = await startApplication({
-    notes: Object.fromEntries(NOTES.map((relPath) => [relPath, "# Baum\n\n"])),
+    notes: Object.fromEntries(NOTES.map((relPath) => [relPath, "# Baum\n\n[[Eiche]]\n\n"])),
     config: { categoryStartupBehavior: "allOpen", editor: { autoSave: 1 } },
   });
   written = [];
@@ -36,10 +40,10 @@ async function write(count: number): Promise<void> {
 }
 
 /** The back end answers nothing for half a second, again and again. */
-async function holdBackEnd(times: number): Promise<void> {
+async function holdBackEnd(times: number, firstAfter = 300): Promise<void> {
   const backEnd = application.backEnd() ?? Number.NaN;
   for (let time = 0; time < times; time += 1) {
-    await delay(100 + Math.random() * 400);
+    await delay(time === 0 ? firstAfter : 100 + Math.random() * 400);
     process.kill(backEnd, "SIGSTOP");
     await delay(500);
     process.kill(backEnd, "SIGCONT");
@@ -48,8 +52,11 @@ async function holdBackEnd(times: number): Promise<void> {
 
 async function expectEveryWordOnce(): Promise<void> {
   await chord(Key.CONTROL, "s");
+  const folder = "Haus/Baum";
   const words = () =>
-    NOTES.flatMap((relPath) => readNoteFile(application, relPath).match(/\bw\d+\b/g) ?? []);
+    readdirSync(join(application.wiki, folder)).flatMap(
+      (name) => readNoteFile(application, `${folder}/${name}`).match(/\bw\d+\b/g) ?? [],
+    );
   const expected = written.map((word) => word.trim());
   for (let wait = 0; wait < 50 && words().length < expected.length; wait += 1) await delay(100);
   const found = words();
@@ -69,4 +76,65 @@ test("every word that is typed on the way from note to note stands in one of the
   await write(3);
   await held;
   await expectEveryWordOnce();
+});
+
+test("nothing that ends by itself takes a word from whoever writes", async () => {
+  const { click, driver, find, folder, wait, wiki } = application;
+  const answer = (...values: string[]) =>
+    appendFileSync(
+      join(folder, "answers.jsonl"),
+      values.map((value) => `${JSON.stringify(value)}\n`).join(""),
+    );
+  const goOn = async () => {
+    await click(".cm-content .cm-line:last-child");
+    await chord(Key.CONTROL, Key.END);
+  };
+  await openNote(OAK);
+  await find(".cm-content");
+
+  // A title that another note links to: the question comes once the hands rest.
+  await click("#noteTitleInput");
+  await press(" alt");
+  await goOn();
+  await write(15);
+  await click('.prompt-overlay [data-action="ok"]');
+  await wait(() => existsSync(join(wiki, "Haus/Baum/Eiche alt.md")), "the note has its new name");
+
+  const backups = join(folder, "backups");
+  mkdirSync(backups);
+  await click("#dashStatus-backup, #titlebarSettingsBtn");
+  await click("#vksTab-backup");
+  answer(backups);
+  await click("#stRunBackupNow");
+  await wait(
+    async () => (await find("#stBackupPath")).getText().then((path) => path === backups),
+    "the folder is chosen",
+  );
+  await click("#stRunBackupNow");
+  const zips = () => readdirSync(backups).filter((name) => name.endsWith(".zip"));
+  await wait(() => zips().length === 1, "the backup is there");
+  await find("#stRunBackupNow:not(:disabled)");
+  answer(join(backups, zips()[0] as string), folder);
+  await click("#stRestoreBackup");
+  const held = holdBackEnd(8, 0);
+  await click("#vksClose");
+  await goOn();
+  const clip = { title: "Clip", url: "https://a.example/", content: "Text" };
+  await write(5);
+  await sendClip(application, clip);
+  writeFileSync(join(wiki, "Haus/Baum/Neu.md"), "Neu\n");
+  await driver.executeScript("window.dispatchEvent(new Event('focus'))");
+  await write(15);
+  await held;
+  await click('.prompt-overlay [data-action="cancel"]');
+
+  // A batch with other notes, whose backup takes a while.
+  await click("#btnSelectionMode");
+  await click(`.row-select-checkbox[data-relpath="${NOTES[0]}"]`);
+  await click("#btnBatchArchive");
+  await click('.prompt-overlay [data-action="ok"]');
+  await goOn();
+  await write(20);
+  await expectEveryWordOnce();
+  expect(readNoteFile(application, "Haus/Baum/Eiche alt.md")).toContain(written.join("").trim());
 });
