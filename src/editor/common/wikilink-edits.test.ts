@@ -22,14 +22,22 @@ test("links are found with their lines, code left out", () => {
   expect(extractWikiLinks(long)[0]?.snippet).toBe(`${long.slice(0, 159)}…`);
 });
 
-test("a renamed title is written into its links, literally, and nothing else changes", () => {
-  const text = "[[alt]] [[Alt| siehe hier ]] [[Altbau]] `[[Alt]]`";
-  expect(rewriteWikiLinksOutsideCode(text, "Alt", "Neu $& 5")).toEqual({
-    text: "[[Neu $& 5]] [[Neu $& 5| siehe hier ]] [[Altbau]] `[[Alt]]`",
-    count: 2,
-  });
-  const unlinkable = rewriteWikiLinksOutsideCode("[[Alt]]", "Alt", "Ein|Aus");
-  expect(unlinkable).toEqual({ text: "[[Alt]]", count: 0 });
+test("renamed titles are written into their links, all at once and literally", () => {
+  const text = "[[alt]] [[Alt| siehe hier ]] [[Altbau]] `[[Alt]]` [[Neu]]";
+  const titles = new Map([
+    ["alt", "Neu"],
+    ["neu", "$& 5"],
+    ["altbau", "Ein|Aus"],
+  ]);
+  const { text: after, rewritten } = rewriteWikiLinksOutsideCode(text, titles);
+  expect(after).toBe("[[Neu]] [[Neu| siehe hier ]] [[Altbau]] `[[Alt]]` [[$& 5]]");
+  expect(rewritten.map(({ at, length, before }) => [before, after.slice(at, at + length)])).toEqual(
+    [
+      ["[[alt]]", "[[Neu]]"],
+      ["[[Alt| siehe hier ]]", "[[Neu| siehe hier ]]"],
+      ["[[Neu]]", "[[$& 5]]"],
+    ],
+  );
 });
 
 test("only links that are new and lead nowhere are reported, each once", () => {

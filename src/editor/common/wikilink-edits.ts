@@ -40,29 +40,40 @@ export function extractWikiLinks(markdown: string): WikiLinkMatch[] {
   });
 }
 
+/** A link that was written anew: its new text stands from `at` on, `length` signs long. */
+export interface RewrittenLink {
+  at: number;
+  length: number;
+  /** The link as it stood there. */
+  before: string;
+  /** The fold of the title that it named. */
+  oldTitle: string;
+}
+
 /**
- * Links with a text of their own keep showing it. The new title is taken literally; to one that no link
- * can name, they stay as they are.
+ * `newTitles` go by the folds of the old ones and are taken literally; links to one that no link can
+ * name stay as they are. Links with a text of their own keep showing it.
  */
 export function rewriteWikiLinksOutsideCode(
   markdown: string,
-  oldTitle: string,
-  newTitle: string,
-): { text: string; count: number } {
-  const folded = foldTitle(oldTitle);
-  const links =
-    folded && canBeLinked(newTitle)
-      ? wikiLinksOutsideCode(markdown).filter(({ target }) => foldTitle(target) === folded)
-      : [];
+  newTitles: ReadonlyMap<string, string>,
+): { text: string; rewritten: RewrittenLink[] } {
+  const rewritten: RewrittenLink[] = [];
   let text = "";
   let position = 0;
-  for (const { start, end } of links) {
-    const raw = markdown.slice(start, end);
-    const bar = raw.indexOf("|");
-    text += `${markdown.slice(position, start)}[[${newTitle}${bar === -1 ? "]]" : raw.slice(bar)}`;
+  for (const { target, start, end } of wikiLinksOutsideCode(markdown)) {
+    const oldTitle = foldTitle(target);
+    const newTitle = newTitles.get(oldTitle);
+    if (!oldTitle || newTitle === undefined || !canBeLinked(newTitle)) continue;
+    const before = markdown.slice(start, end);
+    const bar = before.indexOf("|");
+    const link = `[[${newTitle}${bar === -1 ? "]]" : before.slice(bar)}`;
+    text += markdown.slice(position, start);
+    rewritten.push({ at: text.length, length: link.length, before, oldTitle });
+    text += link;
     position = end;
   }
-  return { text: text + markdown.slice(position), count: links.length };
+  return { text: text + markdown.slice(position), rewritten };
 }
 
 /** What the new text links to in vain and the old one did not; `knownTitles` are folded. */

@@ -1,7 +1,6 @@
 // Everything that the frame and the features call across their borders. The composition root connects
 // all of it once; what it forgets does not compile.
 import type { UiDesign } from "../../looks/common/ui-design";
-import type { ActivityListEntry, UndoResult } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode } from "../../wiki/common/records";
 
@@ -189,8 +188,14 @@ export interface PluginFeatures {
   /** Sends an event to the running frames of a plugin; false when none is running. */
   sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
   getPluginHost(): PluginRuns;
-  /** Takes a change of the log back; the open note follows. Answers nothing when it can't be saved. */
-  undoPluginChange(change: ActivityListEntry): Promise<UndoResult | null>;
+  /**
+   * Takes a plan of the log back, or one change of it, and the open note follows. Answers what to tell the
+   * user, and nothing when the open note can't be saved before.
+   */
+  undoPluginPlan(
+    planId: string,
+    change: number | null,
+  ): Promise<{ isWhole: boolean; message: string } | null>;
 }
 
 /** What runs of the plugins, as the settings show and change it. */

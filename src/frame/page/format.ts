@@ -1,6 +1,8 @@
 // Turns dates, sizes and counts into the texts that the main window shows.
 import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
 
+/** Others are counted. */
+const NAMED_TITLES = 5;
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
@@ -68,6 +70,14 @@ export function formatBytes(bytes: number | null | undefined): string {
 
 export function noteCountLabel(count: number): string {
   return countLabel(count, t("app.noteOne"), t("app.noteMany"));
+}
+
+/** The first titles, and after them how many others there are. */
+export function nameTitles(titles: readonly string[]): { shown: string; more: string } {
+  const shown = titles.slice(0, NAMED_TITLES).map((title) => `„${title}“`);
+  const unnamed = titles.length - shown.length;
+  const count = `${unnamed} ${t("app.rename.moreWord")}`;
+  return { shown: shown.join(", "), more: unnamed > 0 ? t("app.rename.andMore", { count }) : "" };
 }
 
 /** Above the notes column of design4. */

@@ -7,13 +7,12 @@ import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import type { EntryType } from "../../frame/page/features";
 import { findNode, renameEntry, textsRevision } from "../../frame/page/filesystem";
+import { nameTitles } from "../../frame/page/format";
 import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
 import { nameOf } from "./entry-paths";
-
-const NAMED_NOTES = 5;
 
 export async function renameEntryFlow(relPath: string, type: EntryType): Promise<void> {
   const name = nameOf(relPath);
@@ -51,7 +50,6 @@ export async function confirmRenameDespiteLinks(
     .findLinkingNotes(textsRevision(), relPath, titles)
     .catch(() => []);
   if (notes.length === 0) return true;
-  const unnamed = notes.length - NAMED_NOTES;
   return showConfirmDialog({
     title: t("dialog.renameLinkedTitle"),
     message: t("dialog.renameLinkedMsg", {
@@ -61,14 +59,7 @@ export async function confirmRenameDespiteLinks(
         t("contextMenu.linksPlural"),
       ),
       title: ownTitle,
-      shown: notes
-        .slice(0, NAMED_NOTES)
-        .map(({ title }) => `„${title}“`)
-        .join(", "),
-      more:
-        unnamed > 0
-          ? t("app.rename.andMore", { count: `${unnamed} ${t("app.rename.moreWord")}` })
-          : "",
+      ...nameTitles(notes.map(({ title }) => title)),
     }),
     confirmLabel: t("dialog.renameAnyway"),
     cancelLabel: t("dialog.cancel"),

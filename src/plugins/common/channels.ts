@@ -1,12 +1,11 @@
 import type {
-  ActivityListEntry,
+  ActivityEntry,
   NoteProposal,
   NoteProposalDecision,
   OpenDirtyQuery,
   PlanAppliedInfo,
   PlanApprovalRequest,
   PlanDecision,
-  PlanUndoResult,
   PluginAccessOverview,
   PluginAccessRules,
   PluginCommand,
@@ -49,9 +48,9 @@ export interface PluginsRequests {
   "plugins:openDirtyReply": (queryId: number, dirty: boolean) => { ok: boolean };
   "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };
   "plugins:emergencyStop": () => { ok: true };
-  "plugins:getActivity": () => { enabled: boolean; log: ActivityListEntry[] };
-  "plugins:undo": (undoId: string) => UndoResult;
-  "plugins:undoPlan": (planId: string) => PlanUndoResult;
+  "plugins:getActivity": () => { enabled: boolean; log: ActivityEntry[] };
+  /** Without the number of one of its changes the whole plan is taken back. */
+  "plugins:undo": (planId: string, change: number | null) => UndoResult;
   "plugins:resources": () => PluginResourceReport;
   "plugins:setLimits": (
     memoryMB: number,

@@ -298,9 +298,8 @@ export interface PlanDialogItem {
   diff: DiffSummary | null;
   warnings: PlanWarning[];
   command?: true;
-  linkUpdate?: true;
-  /** The renamed note's path, for an update of a link to it. */
-  linkedFromRenamePath?: string;
+  /** For an update of links: the `index` of each rename that they follow. Without one it falls away. */
+  linksOf?: number[];
   entryKind?: "note" | "category";
   newPath?: string;
   category?: string;
@@ -314,6 +313,8 @@ export interface PlanApprovalRequest {
   pluginId: string;
   pluginName: string;
   items: PlanDialogItem[];
+  /** False: the old texts are too large to be kept. */
+  canUndo: boolean;
 }
 
 export interface PlanDecision {
@@ -327,31 +328,55 @@ export interface PlanAppliedInfo {
   pluginName: string;
   applied: number;
   total: number;
-  /** Approved, and yet not carried out. */
-  failed: number;
-  /** A new category alone, for example, leaves nothing to take back. */
+  /** The titles of what was approved, and yet not carried out. */
+  failed: string[];
+  /** Nothing was carried out, because what takes it back could not be stored. */
+  isUnrecorded?: true;
   canUndo: boolean;
-  changed: { title: string; relPath: string; oldRelPath?: string }[];
+  changed: ChangedEntry[];
 }
 
-/** A line of the activity log as the settings show it. */
-export interface ActivityListEntry {
+export interface ChangedEntry {
+  title: string;
+  relPath: string;
+  /** Present when it lay elsewhere. */
+  oldRelPath?: string;
+}
+
+/** What one plan changed, as the settings show it. */
+export interface ActivityEntry {
+  /** Of the plan. */
+  id: string;
   at: string;
   pluginId: string;
   pluginName: string;
-  action: string;
-  title: string;
-  relPath?: string;
-  /** Null when nothing can be taken back (any more). */
-  undoId: string | null;
+  /** The whole plan can be taken back, or what is left of it. */
+  canUndo: boolean;
+  lines: ActivityLine[];
 }
 
-export type UndoResult =
-  | { ok: true; title: string; path?: string }
-  | { ok: false; reason: "gone" | "changed" | "missing" | "error" | "invalid" };
+export interface ActivityLine {
+  /** Its number in the plan. */
+  index: number;
+  action: string;
+  title: string;
+  /** Of a renamed note. */
+  newTitle?: string;
+  /** Where it lies now. */
+  relPath: string;
+  canUndo: boolean;
+}
 
-export interface PlanUndoResult {
-  ok: boolean;
+export interface UndoResult {
+  /** How many changes were taken back; the links of a rename are a part of it. */
   undone: number;
-  failed: number;
+  left: NotUndone[];
+  moved: ChangedEntry[];
+}
+
+/** Something that is not as it was before the plan. */
+export interface NotUndone {
+  title: string;
+  /** "links": they still lead to the new title of another note. "renamed": its old name is taken. */
+  reason: "changed" | "links" | "renamed" | "failed";
 }

@@ -1,84 +1,130 @@
-import { expect, test, vi } from "vitest";
-import { createActivityStore, MAX_UNDO_BYTES, type TextChange } from "./activity-store";
+import { expect, test } from "vitest";
+import { noteBodyVersion } from "../../wiki/main/note-files";
+import { createActivityStore } from "./activity-store";
+import type { RecordedChange } from "./recorded-plan";
+import { MAX_UNDO_BYTES } from "./text-undo";
 
-function makeStore() {
-  let stored: unknown = "damaged";
+function makeStore(stored: unknown = "damaged") {
+  const disk = { stored, isFull: false, writes: 0 };
   let wiki: string | null = "/a";
-  const write = vi.fn((next: unknown) => {
-    stored = next;
-  });
-  const store = createActivityStore({ read: () => stored, write, getProjectPath: () => wiki });
-  const record = (title: string, fields: Partial<TextChange> = {}) =>
-    store.recordChange({
-      planId: "p1",
-      pluginId: "one",
-      pluginName: "Eins",
-      relPath: `A/B/${title}.md`,
-      title,
-      type: "edit",
-      before: "alt",
-      afterVersion: "v1",
-      ...fields,
+  let count = 0;
+  const start = () =>
+    createActivityStore({
+      read: () => disk.stored,
+      write(next) {
+        if (disk.isFull) throw new Error("ENOSPC");
+        disk.stored = JSON.parse(JSON.stringify(next));
+        disk.writes += 1;
+      },
+      getProjectPath: () => wiki,
     });
+  const store = start();
+  const textChange = (title: string, before = "alt", index = 0): RecordedChange => ({
+    ...{ index, action: "note.edit", title, relPath: `A/B/${title}.md` },
+    undo: { kind: "text", parts: [{ at: 0, length: 3, before }], before: "v0", after: "v1" },
+  });
+  const record = (title: string, { quick = false, before = "alt", changes = 1 } = {}) => {
+    const list = Array.from({ length: changes }, (_, index) => textChange(title, before, index));
+    count += 1;
+    const id = `p${count}`;
+    const origin = { id, pluginId: "one", pluginName: "Eins", ...(quick && { quick }) };
+    return store.recordPlan(origin, list, () => structuredClone(list)) ? id : null;
+  };
   const open = (path: string | null) => {
     wiki = path;
   };
-  const kept = () => store.list(300).filter(({ undoId }) => undoId !== null);
-  return { store, record, open, write, kept };
+  const titles = () => store.list().map(({ lines }) => lines[0]?.title);
+  const undoable = () =>
+    store.list().flatMap(({ canUndo, lines }) => (canUndo ? lines[0]?.title : []));
+  return { disk, start, store, textChange, record, open, titles, undoable };
 }
 
-test("quick changes have thirty places of their own, and the log holds the newest 200 lines", () => {
-  const { store, record, kept } = makeStore();
-  for (let n = 0; n < 40; n += 1) record(`quick ${n}`, { quick: true });
-  for (let n = 0; n < 40; n += 1) record(`plan ${n}`);
-  expect(kept()).toHaveLength(60);
-  expect(kept().at(-1)?.title).toBe("quick 10");
-  for (let n = 0; n < 150; n += 1) {
-    store.log({ pluginId: "one", action: "note.create", title: `${n}` });
+test("thirty plans can be taken back however much each changed, and as many quick ones", () => {
+  const { store, record, titles, undoable } = makeStore();
+  for (let n = 0; n < 40; n += 1) record(`plan ${n}`, { changes: 3 });
+  for (let n = 0; n < 200; n += 1) record(`quick ${n}`, { quick: true });
+  expect(undoable()).toHaveLength(60);
+  expect(undoable().at(-1)).toBe("plan 10");
+  for (let n = 0; n < 25; n += 1) {
+    store.log(
+      { pluginId: "one", pluginName: "" },
+      { action: "note.create", title: `${n}`, relPath: "" },
+    );
   }
-  expect(store.list(300)).toHaveLength(200);
-  expect(store.list()[0]).toMatchObject({ title: "149", pluginName: "one", undoId: null });
+  expect(titles()).toHaveLength(80);
+  expect(store.list()[0]).toMatchObject({
+    pluginName: "",
+    canUndo: false,
+    lines: [{ title: "24" }],
+  });
 });
 
-test("old texts have five megabytes together: quick changes go first, then the oldest", () => {
-  const { record, kept } = makeStore();
+test("old texts have five megabytes together: quick plans go first, then the oldest, each whole", () => {
+  const { record, undoable } = makeStore();
   const half = "x".repeat(MAX_UNDO_BYTES / 2);
   record("first", { before: half });
   record("quick", { before: half, quick: true });
   record("second", { before: half });
-  expect(kept().map(({ title }) => title)).toEqual(["second", "first"]);
-  record("third", { before: half });
-  expect(kept().map(({ title }) => title)).toEqual(["third", "second"]);
-  expect(record("large", { before: "x".repeat(MAX_UNDO_BYTES + 1) })).toBeNull();
+  expect(undoable()).toEqual(["second", "first"]);
+  record("third", { before: half.slice(1), changes: 2 });
+  expect(undoable()).toEqual(["third"]);
+  record("too large", { before: half, changes: 3 });
+  expect(undoable()).toEqual(["third"]);
 });
 
-test("an undo leaves alone what was changed, moved or belongs to another wiki", () => {
-  const { store, record, open } = makeStore();
-  const note = { body: "neu", version: "v1" };
-  const services = { readNote: () => note, writeNote: vi.fn() };
-  const [first = "", second = ""] = [record("a") ?? "", record("b") ?? ""];
-  open("/b");
-  expect(store.list()).toEqual([]);
-  expect(store.undo(first, services)).toEqual({ ok: false, reason: "changed" });
-  open("/a");
-  note.version = "v2";
-  expect(store.undo(first, services)).toEqual({ ok: false, reason: "changed" });
-  expect(services.writeNote).not.toHaveBeenCalled();
-  note.version = "v1";
-  expect(store.undo(first, services)).toEqual({ ok: true, title: "a" });
-  expect(services.writeNote).toHaveBeenCalledWith("A/B/a.md", "alt", "v1");
-  expect(store.undo(first, services)).toEqual({ ok: false, reason: "gone" });
-  const readNote = () => {
-    throw new Error("gone");
-  };
-  expect(store.undo(second, { ...services, readNote })).toEqual({ ok: false, reason: "missing" });
-});
-
-test("changes recorded together are stored in one write", () => {
-  const { store, record, write, kept } = makeStore();
-  store.together(() => {
-    for (let n = 0; n < 20; n += 1) record(`${n}`);
+test("what can't be recorded is not carried out, and what came of it is kept until it can be stored", () => {
+  const { disk, start, store, textChange, record, open, undoable } = makeStore();
+  record("first");
+  expect(disk.writes).toBe(1);
+  disk.isFull = true;
+  expect(record("second")).toBeNull();
+  disk.isFull = false;
+  const moved = { ...textChange("third"), newPath: "C/D/third.md" };
+  store.recordPlan({ id: "p", pluginId: "", pluginName: "" }, [textChange("third")], () => {
+    disk.isFull = true;
+    return [moved];
   });
-  expect(write).toHaveBeenCalledOnce();
-  expect(kept()).toHaveLength(20);
+  expect(store.list()[0]?.lines[0]?.relPath).toBe("C/D/third.md");
+  disk.isFull = false;
+  record("fourth");
+  expect(start().list()[1]?.lines[0]?.relPath).toBe("C/D/third.md");
+  expect(undoable()).toEqual(["fourth", "third", "first"]);
+  open("/b");
+  expect([store.list(), store.find("p")]).toEqual([[], undefined]);
+});
+
+test("the records of earlier versions are read, and a plan of which a part was dropped stays", () => {
+  const at = (second: number) => `2026-01-02T03:04:0${second}.000Z`;
+  const own = { pluginId: "one", pluginName: "Eins", projectPath: "/a" };
+  const entry = (id: string, planId: string, second: number, more: object) => ({
+    ...{ id, planId, at: at(second), title: id, relPath: `A/B/${id}.md`, ...own },
+    ...{ type: "edit", before: "", afterVersion: "", ...more },
+  });
+  const rename = { kind: "structure", type: "note.rename", newName: "Neu", oldTitle: "Alt" };
+  const link = { before: "[[alt]]", afterVersion: noteBodyVersion("[[Neu]]") };
+  const line = (title: string, second: number, undoId?: string) => ({
+    ...{ at: at(second), action: "note.edit", title, relPath: "A/B/x.md", undoId, ...own },
+  });
+  const { store } = makeStore({
+    log: [line("dropped", 1, "gone"), line("cut", 1, "cut"), line("x", 5, "x"), line("new", 7)],
+    undo: [
+      entry("cut", "p1", 1, link),
+      entry("x", "p2", 5, { ...rename, newPath: "A/B/Neu.md" }),
+      entry("y", "p2", 5, link),
+      entry("z", "p2", 5, { before: "old", afterVersion: "v" }),
+    ],
+  });
+  expect(
+    store.list().map(({ canUndo, lines }) => [canUndo, lines.map(({ title }) => title)]),
+  ).toEqual([
+    [false, ["new"]],
+    [true, ["x", "z"]],
+    [false, ["cut"]],
+    [false, ["dropped"]],
+  ]);
+  expect(store.find("p2")?.changes).toMatchObject([
+    { newTitle: "Neu", undo: { kind: "place", retitled: { from: "Alt", to: "Neu" } } },
+    { undo: { parts: [{ at: 0, length: 7, before: "[[alt]]", rename: 0 }] } },
+    { undo: { parts: [{ before: "old" }], before: noteBodyVersion("old"), after: "v" } },
+  ]);
 });

@@ -22,7 +22,13 @@ afterEach(() => vi.useRealTimers());
 
 const proposal = { title: "Neu", body: "", tags: [] };
 const plugin = { pluginId: "one", pluginName: "Eins" };
-const plan = (planId: string, pluginId = "one") => ({ ...plugin, planId, pluginId, items: [] });
+const plan = (planId: string, pluginId = "one") => ({
+  ...plugin,
+  planId,
+  pluginId,
+  items: [],
+  canUndo: true,
+});
 
 test("only the first answer counts, and only what is exactly an approval approves", async () => {
   const approvals = createApprovals(() => window);

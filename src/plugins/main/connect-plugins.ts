@@ -15,12 +15,13 @@ import { type ProjectConfigListener, requireWikiFolder } from "../../wiki/main/p
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
 import { normalizeRules } from "./access-rules";
-import { type ActivityStore, createActivityStore, type UndoServices } from "./activity-store";
+import { type ActivityStore, createActivityStore } from "./activity-store";
 import { type Approvals, consentDetail, consentWarning, createApprovals } from "./approvals";
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
 import { createPluginNoteCreator } from "./note-creator";
 import { packAccess } from "./pack-access";
 import { createPlanEngine } from "./plan-engine";
+import type { UndoServices } from "./plan-undo";
 import { createPluginGate, type PluginGate } from "./plugin-gate";
 import {
   createPluginManager,
@@ -155,7 +156,8 @@ function createPluginSystem(
     getProject: () => shell.currentProject,
     isWriteEnabled,
     onCreated(report) {
-      activity.log({ ...report, action: "note.create" });
+      const { title, relPath } = report;
+      activity.log(report, { action: "note.create", title, relPath });
       sendEvent(getMainWindow(), "plugins:notesChanged", report);
     },
     onFailed: (report) => sendEvent(getMainWindow(), "plugins:createFailed", report),
@@ -203,7 +205,7 @@ function createPluginSystem(
     network,
     pace,
     activity,
-    undoServices: { ...noteAccess, undoStructural: structure.undo },
+    undoServices: { ...noteAccess, activity, structure },
     readAccessRules,
     isWriteEnabled,
   };

@@ -1,19 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
-import { readNote, writeNote } from "../../wiki/main/notes";
 import { readProjectConfig } from "../../wiki/main/project";
-import { getSearchDocuments } from "../../wiki/main/search-documents";
 import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
-import { finishChanges } from "../../wiki/main/write-order";
 import type { PlanAppliedInfo, PlanApprovalRequest } from "../common/records";
 import { normalizeRules } from "./access-rules";
-import { createActivityStore } from "./activity-store";
-import { createPlanEngine } from "./plan-engine";
-import { createStructureOps } from "./structure-ops";
+import { type Disk, everything, startPlans } from "./test-plans";
 
 let wiki: TestWiki;
 let shown: PlanApprovalRequest | undefined;
 let applied: PlanAppliedInfo | undefined;
-let stored: unknown;
+let disk: Disk;
 /** What the user does with the dialog. */
 let decide: (request: PlanApprovalRequest) => number[];
 let isWriteEnabled: boolean;
@@ -22,34 +17,12 @@ let isDirty: boolean;
 let openPath: string;
 let time: number;
 
-const everything = ({ items }: PlanApprovalRequest) => items.map(({ index }) => index);
-const context = { pluginId: "one", pluginName: "Eins", permissions: [], networkHosts: [] };
-
 function start() {
-  const getProjectPath = () => openPath;
-  const activity = createActivityStore({
-    read: () => stored,
-    write: (next) => {
-      stored = JSON.parse(JSON.stringify(next));
-    },
-    getProjectPath,
-  });
-  const structure = createStructureOps({ getProjectPath });
-  const notes = {
-    readNote: (relPath: string) => readNote(openPath, relPath),
-    writeNote: (relPath: string, body: string, version: string) =>
-      writeNote(openPath, relPath, body, null, version),
-  };
-  const engine = createPlanEngine({
-    ...notes,
+  const plans = startPlans(() => openPath, disk, {
     isQuickEdit: () => isQuick,
     hasOpenDirty: async () => isDirty,
     isWriteEnabled: () => isWriteEnabled,
-    getProjectPath,
-    getSearchDocuments,
     getRules: () => normalizeRules({ tags: ["geheim"] }),
-    structure,
-    activity,
     requestApproval: async (request) => {
       shown = request;
       return { approved: decide(request) };
@@ -59,15 +32,11 @@ function start() {
     },
     now: () => time,
   });
-  const propose = async (...actions: object[]) =>
-    (await engine.propose(context, { actions })).results.map(({ status }) => status);
-  const undo = () =>
-    activity.undoPlan(applied?.planId ?? "", { ...notes, undoStructural: structure.undo });
-  return { propose, undo, activity };
+  return { ...plans, undo: () => plans.undo(applied?.planId) };
 }
 
 beforeEach(() => {
-  [shown, applied, stored] = [undefined, undefined, undefined];
+  [shown, applied, disk] = [undefined, undefined, {}];
   [isWriteEnabled, isQuick, isDirty, decide, time] = [true, false, false, everything, Date.now()];
   wiki = createTestWiki({
     ".wiki-config.json": JSON.stringify({ schemaVersion: 1, wikiName: "Test" }),
@@ -93,12 +62,10 @@ test("what changed since the user saw it stays, the rest of the plan is carried 
   expect(wiki.read("A/B/y.md")).toBe("Neu geschrieben\n");
   expect(applied).toMatchObject({
     applied: 1,
-    failed: 1,
+    failed: ["y"],
     canUndo: true,
     changed: [{ relPath: "A/C/x.md", oldRelPath: "A/B/x.md" }],
   });
-  await propose({ type: "create-category", name: "D" });
-  expect(applied).toMatchObject({ applied: 1, canUndo: false });
 });
 
 test("a whole plan can be taken back, also when the application was closed in between", async () => {
@@ -110,10 +77,13 @@ test("a whole plan can be taken back, also when the application was closed in be
       { type: "move", path: "A/C", target: "D" },
     ),
   ).toEqual(["applied", "applied", "target-not-found"]);
-  expect(shown?.items).toMatchObject([{ index: 0 }, { index: 1 }, { index: 3, linkUpdate: true }]);
+  expect(shown?.items).toMatchObject([{ index: 0 }, { index: 1 }, { index: 3, linksOf: [0] }]);
   expect(wiki.read("A/B/y.md")).toContain("[[Neu|dort]]");
   wiki.write("A/C/w.md", "Von Hand geschrieben\n");
-  expect(start().undo()).toEqual({ ok: false, undone: 2, failed: 1 });
+  expect(await start().undo()).toMatchObject({
+    undone: 1,
+    left: [{ title: "w", reason: "changed" }],
+  });
   expect(wiki.read("A/C/w.md")).toBe("Von Hand geschrieben\n");
   const after = new Map(
     wiki.files().map((file) => [file, wiki.read(file).replace(/modified: .*\n/, "")]),
@@ -127,10 +97,8 @@ test("the notes of a renamed category name it, also once that is taken back", as
   wiki.write("A/C/w.md", "---\ncategory: C\nmainCategory: A\n---\nText\n");
   const { propose, undo } = start();
   await propose({ type: "rename", path: "A/C", newName: "Neu" });
-  await finishChanges();
   expect(wiki.read("A/Neu/w.md")).toContain("category: Neu");
-  undo();
-  await finishChanges();
+  await undo();
   expect(wiki.read("A/C/w.md")).toContain("category: C");
   expect(readProjectConfig(wiki.path)).toEqual({ schemaVersion: 1, wikiName: "Test" });
 });
@@ -163,12 +131,10 @@ test("links follow in a note that gets another name or place by the same plan", 
       { type: "rename", path: "A/C", newName: "D" },
     ),
   ).toEqual(["applied", "applied", "applied"]);
-  await finishChanges();
-  expect(applied).toMatchObject({ applied: 5, failed: 0 });
+  expect(applied).toMatchObject({ applied: 5, failed: [] });
   expect(wiki.read("A/B/Auch neu.md")).toContain("[[Neu|dort]]");
   expect(wiki.read("A/D/w.md")).toContain("[[Neu]]");
-  expect(undo()).toMatchObject({ failed: 0 });
-  await finishChanges();
+  expect(await undo()).toMatchObject({ undone: 3, left: [] });
   expect(wiki.read("A/B/y.md")).toContain("[[was tun?|dort]]");
 });
 
@@ -215,7 +181,7 @@ test("marks and templates are set and taken back", async () => {
   expect(readProjectConfig(wiki.path)?.customTemplates).toMatchObject([
     { label: "Vorlage", body: "Text\n", custom: true },
   ]);
-  expect(undo()).toMatchObject({ ok: true, undone: 2 });
+  expect(await undo()).toMatchObject({ undone: 2, left: [] });
   expect(wiki.read("A/B/x.md")).not.toContain("archived");
   expect(readProjectConfig(wiki.path)?.customTemplates).toEqual([]);
   // The window shows such a note as pinned too.

@@ -1,12 +1,10 @@
 // Works out what a plan's actions would do to the wiki as it is now: the lines that the user sees before
 // anything happens, and the same again right before each action is carried out.
-import {
-  findNewBrokenTargets,
-  rewriteWikiLinksOutsideCode,
-} from "../../editor/common/wikilink-edits";
+import { findNewBrokenTargets } from "../../editor/common/wikilink-edits";
 import { foldTitle, titlesLinkedFrom } from "../../editor/common/wikilink-refs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../wiki/common/records";
+import { noteBodyVersion } from "../../wiki/main/note-files";
 import type {
   DiffSummary,
   PlanDialogItem,
@@ -17,21 +15,19 @@ import type {
 import {
   isCategoryBlockedOrContainsBlocked,
   isFolderBlocked,
-  normalizePath,
   type PathIndex,
 } from "./access-rules";
 import {
   applyAction,
   type CommandAction,
   diffSummary,
-  fold,
   MAX_BODY_AFTER,
   type StructureAction,
   type TextAction,
 } from "./plan-format";
 import { parentOf, type StructureOps } from "./structure-ops";
+import { changedPart, type TextUndo } from "./text-undo";
 
-const MAX_LINK_UPDATES = 50;
 const MAX_LISTED_TITLES = 10;
 const ALMOST_ALL_RATIO = 0.5;
 
@@ -57,16 +53,29 @@ interface ItemBase extends Pick<PlanDialogItem, "index" | "type" | "title" | "su
   warnings: PlanWarning[];
 }
 
-/** A note's text changes: by the plugin's own action, or because a link in it follows a new title. */
 export interface TextItem extends ItemBase {
   kind: "text";
   before: string;
   after: string;
   baseVersion: string;
-  linkUpdate?: true;
-  linkedFromRenamePath?: string;
-  linkedFromIndex?: number;
-  category?: string;
+  undo: TextUndo;
+}
+
+/** Links in a note follow the new titles of others. */
+export interface LinkItem extends ItemBase {
+  kind: "links";
+  type: "edit";
+  category: string;
+  baseVersion: string;
+  /** Of the notes that it links to. */
+  titles: TitleChange[];
+}
+
+export interface TitleChange {
+  /** Of the rename. */
+  index: number;
+  oldTitle: string;
+  newTitle: string;
 }
 
 export interface CommandItem extends ItemBase {
@@ -97,11 +106,7 @@ export interface StructureItem extends ItemBase {
   deletedPaths?: string[];
 }
 
-export type PlanItem = TextItem | CommandItem | StructureItem;
-
-export function isLinkUpdate(item: PlanItem): item is TextItem {
-  return item.kind === "text" && item.linkUpdate === true;
-}
+export type PlanItem = TextItem | CommandItem | StructureItem | LinkItem;
 
 export type Planned<Item> = { item: Item } | { status: PlanStatus };
 
@@ -163,6 +168,12 @@ export function planTextAction(
       before: note.body,
       after: applied.after,
       baseVersion: note.version,
+      undo: {
+        kind: "text",
+        parts: [changedPart(note.body, applied.after)],
+        before: note.version,
+        after: noteBodyVersion(applied.after),
+      },
     },
   };
 }
@@ -416,82 +427,6 @@ export function addDeleteWarnings(items: readonly StructureItem[], { visible }: 
   }
 }
 
-/** Links follow the new title of a note. `taken` are the folded paths that the plan changes already. */
-export function linkUpdatesFor(
-  rename: StructureItem,
-  { visible, all }: WikiView,
-  taken: Set<string>,
-  firstIndex: number,
-  readNote: ReadNote,
-): TextItem[] {
-  const { oldTitle = "", newTitle = "", relPath: renamedPath } = rename;
-  const folded = foldTitle(oldTitle);
-  if (folded === foldTitle(newTitle)) return [];
-  const linking = visible.filter(
-    (document) => document.relPath !== renamedPath && titlesLinkedFrom(document).includes(folded),
-  );
-  const leaveLinks = (message: string) =>
-    rename.warnings.push({ code: "links-not-updated", message });
-  if (linking.length === 0) return [];
-  // Such a link could not be read, or it means another note of the same title.
-  const isAmbiguous = all.filter(({ title }) => foldTitle(title) === folded).length > 1;
-  if (/[[\]|]/.test(newTitle) || isAmbiguous) {
-    const count = linking.length;
-    leaveLinks(
-      isAmbiguous
-        ? tMain("err.plan.warnLinksShared", { count, title: oldTitle })
-        : tMain("err.plan.warnLinksUnwritable", { count, title: newTitle }),
-    );
-    return [];
-  }
-
-  const items: TextItem[] = [];
-  let blocked = 0;
-  let beyond = 0;
-  for (const { relPath, title, category } of linking) {
-    let note: ReturnType<ReadNote>;
-    try {
-      note = readNote(relPath);
-    } catch {
-      continue;
-    }
-    const { text, count } = rewriteWikiLinksOutsideCode(note.body, oldTitle, newTitle);
-    if (count === 0 || text === note.body) continue;
-    const key = fold(normalizePath(relPath) ?? relPath);
-    if (taken.has(key)) {
-      blocked += 1;
-    } else if (items.length === MAX_LINK_UPDATES) {
-      beyond += 1;
-    } else {
-      taken.add(key);
-      items.push({
-        kind: "text",
-        index: firstIndex + items.length,
-        type: "edit",
-        linkUpdate: true,
-        linkedFromRenamePath: renamedPath,
-        linkedFromIndex: rename.index,
-        relPath,
-        title,
-        category,
-        summary: tMain("err.plan.summaryLinkUpdate", { oldTitle, newTitle }),
-        diff: diffSummary(note.body, text),
-        warnings: [],
-        before: note.body,
-        after: text,
-        baseVersion: note.version,
-      });
-    }
-  }
-  const title = oldTitle;
-  if (blocked > 0) leaveLinks(tMain("err.plan.warnLinks", { count: blocked, title }));
-  if (beyond > 0) {
-    const limit = MAX_LINK_UPDATES;
-    leaveLinks(tMain("err.plan.warnLinksLimit", { count: beyond, title, limit }));
-  }
-  return items;
-}
-
 /** Warns of new links that lead nowhere. `knownTitles` are folded. */
 export function addMissingTargets(item: TextItem, knownTitles: ReadonlySet<string>): void {
   const targets = findNewBrokenTargets(item.before, item.after, knownTitles);
@@ -514,9 +449,9 @@ export function toDialogItem(item: PlanItem): PlanDialogItem {
     const place = newPath === undefined ? {} : { newPath };
     return { ...shown, entryKind, ...place, category, defaultChecked, preview };
   }
-  if (!item.linkUpdate) return shown;
-  const { linkedFromRenamePath = "", category = "" } = item;
-  return { ...shown, linkUpdate: true, linkedFromRenamePath, category, defaultChecked: true };
+  if (item.kind === "text") return shown;
+  const { category, titles } = item;
+  return { ...shown, linksOf: titles.map((title) => title.index), category, defaultChecked: true };
 }
 
 function previewOf(beforeLines: string[], afterLines: string[]): PlanPreview {

@@ -10,11 +10,13 @@ import { liveWindow, messageOf } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { isRecord, withOwnValue } from "../../wiki/main/object-utils";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
+import { byItself } from "../../wiki/main/write-order";
 import type { Opened } from "../common/channels";
 import type { PluginAccessOverview, PluginTaskSummary } from "../common/records";
 import { emptyRules, normalizeRules, summarize } from "./access-rules";
 import type { PluginSystem } from "./connect-plugins";
 import type { PluginTask } from "./note-queries";
+import { undoPlan } from "./plan-undo";
 import { answerPluginCall } from "./plugin-gate";
 import { installPluginFlow } from "./plugin-install";
 
@@ -124,25 +126,17 @@ export function pluginRequests(
 
     "plugins:getActivity": fromMainWindow([], () => ({
       enabled: system.isWriteEnabled(),
-      log: activity.list(20),
+      log: activity.list(),
     })),
-    "plugins:undo": fromMainWindow([anyValue], (undoId) => {
-      if (typeof undoId !== "string") return { ok: false, reason: "invalid" };
-      try {
-        return activity.undo(undoId, system.undoServices);
-      } catch {
-        return { ok: false, reason: "error" };
-      }
-    }),
-    "plugins:undoPlan": fromMainWindow([anyValue], (planId) => {
-      const id = typeof planId === "string" ? planId.trim() : "";
-      if (!id) return { ok: false, undone: 0, failed: 0 };
-      try {
-        return activity.undoPlan(id, system.undoServices);
-      } catch {
-        return { ok: false, undone: 0, failed: 1 };
-      }
-    }),
+    "plugins:undo": fromMainWindow([anyValue, anyValue], (planId, change) =>
+      byItself(() =>
+        undoPlan(
+          system.undoServices,
+          String(planId),
+          typeof change === "number" ? change : undefined,
+        ),
+      ),
+    ),
 
     "plugins:resources": fromMainWindow([], resources.report),
     "plugins:setLimits": fromMainWindow([anyValue], (memoryMB) => {

@@ -20,7 +20,6 @@ interface PlannedItem {
   warnings: readonly unknown[];
   structure?: boolean;
   command?: boolean;
-  linkUpdate?: boolean;
 }
 
 export function isQuickEditPlan(items: readonly PlannedItem[], maxItems = MAX_ITEMS): boolean {
@@ -32,7 +31,6 @@ export function isQuickEditPlan(items: readonly PlannedItem[], maxItems = MAX_IT
         item.type === "edit" &&
         !item.structure &&
         !item.command &&
-        !item.linkUpdate &&
         item.warnings.length === 0 &&
         isTaskLineEdit(item.before, item.after),
     )

@@ -1,16 +1,20 @@
 // Changes to folders, names, marks and templates, as plans need them, and the way back for each.
 
-import { existsSync, statSync } from "node:fs";
-import { basename, dirname } from "node:path/posix";
+import { existsSync, rmdirSync, statSync } from "node:fs";
+import { dirname } from "node:path/posix";
 import { messageOf } from "../../shell/main/shell";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { settleCategory } from "../../wiki/main/category-moves";
 import {
   formerPlaces,
+  formerSettings,
   type PathMove,
   syncConfigOnPathDeletion,
   syncConfigOnPathMutation,
+  syncConfigOnPathReturn,
 } from "../../wiki/main/config-follow-up";
+import { noteBodyVersion } from "../../wiki/main/note-files";
+import { titleAsBefore } from "../../wiki/main/note-values";
 import { createMainCategory, createSubCategory, readNote, writeNote } from "../../wiki/main/notes";
 import { isRecord } from "../../wiki/main/object-utils";
 import {
@@ -21,8 +25,7 @@ import {
 import { moveEntry, renameEntry, returnEntry } from "../../wiki/main/rename-move";
 import { deleteEntry, restoreFromTrash } from "../../wiki/main/trash";
 import { resolveWikiEntrySafe } from "../../wiki/main/wiki-paths";
-import { byItself } from "../../wiki/main/write-order";
-import type { StructuralUndo, UndoEntry } from "./activity-store";
+import type { RecordedChange, UndoData } from "./recorded-plan";
 
 export interface NoteMarks {
   pinned: boolean;
@@ -56,14 +59,14 @@ export function createStructureOps({
     onProjectConfigLoaded?.(projectPath, config);
   }
 
-  /** The settings follow at once, the notes of a category in short turns while other changes wait. */
+  /** Categories whose notes still name their former place. */
+  const unsettled: { projectPath: string; relPath: string }[] = [];
+
+  /** The settings follow at once. */
   function follow(projectPath: string, move: PathMove): void {
     syncConfigOnPathMutation(projectPath, [move], onProjectConfigLoaded);
-    if (!statusOf(move.newRelPath)?.isDirectory()) return;
-    byItself(() => settleCategory(projectPath, move.newRelPath)).then(
-      (config) => config && onProjectConfigLoaded?.(projectPath, config),
-      (error) => console.warn("[Vrelka Wiki] Kategorie nicht angepasst:", messageOf(error)),
-    );
+    const relPath = move.newRelPath;
+    if (statusOf(relPath)?.isDirectory()) unsettled.push({ projectPath, relPath });
   }
 
   const operations = {
@@ -88,16 +91,19 @@ export function createStructureOps({
 
     renameEntry(relPath: string, newName: string) {
       const projectPath = getProjectPath();
+      const title = titleOf(relPath);
       const renamed = renameEntry(projectPath, relPath, newName);
       follow(projectPath, { oldRelPath: relPath, newRelPath: renamed.relPath });
-      return renamed;
+      return { ...renamed, retitled: { from: title, to: titleOf(renamed.relPath) } };
     },
 
+    /** Answers also what the user's settings held of it. */
     deleteEntry(relPath: string) {
       const projectPath = getProjectPath();
+      const settings = formerSettings(projectPath, relPath);
       const deleted = deleteEntry(projectPath, relPath);
       syncConfigOnPathDeletion(projectPath, [relPath], onProjectConfigLoaded);
-      return deleted;
+      return { ...deleted, settings };
     },
 
     /** Read as everywhere: any value pins a note, and only what is exactly true archives it. */
@@ -115,7 +121,7 @@ export function createStructureOps({
     setMarks: (relPath: string, patch: Record<string, unknown>) =>
       writeNote(getProjectPath(), relPath, null, patch),
 
-    addTemplate(label: string, body: string): { key: string } {
+    addTemplate(label: string, body: string): { key: string; version: string } {
       let key = "";
       changeConfig((draft) => {
         const templates = templatesOf(draft);
@@ -125,11 +131,15 @@ export function createStructureOps({
         for (let number = 2; taken.has(key); number += 1) key = `${base}-${number}`;
         draft.customTemplates = [...templates, { key, label, body, custom: true }];
       });
-      return { key };
+      return { key, version: templateVersion({ label, body }) };
     },
 
-    removeTemplate(key: string): boolean {
-      const isOther = (template: unknown) => !isRecord(template) || template.key !== key;
+    /** False when it is gone already, or has another version. */
+    removeTemplate(key: string, version?: string): boolean {
+      const isOther = (template: unknown) =>
+        !isRecord(template) ||
+        template.key !== key ||
+        (version !== undefined && templateVersion(template) !== version);
       if (templatesOf(readProjectConfig(getProjectPath())).every(isOther)) return false;
       changeConfig((draft) => {
         draft.customTemplates = templatesOf(draft).filter(isOther);
@@ -137,75 +147,72 @@ export function createStructureOps({
       return true;
     },
 
-    /** "changed": the entry is no longer as the plugin left it. */
-    undo(entry: UndoEntry): StructuralUndo {
-      try {
-        return undo(entry);
-      } catch {
-        return { ok: false, reason: "changed" };
+    /** Has to follow all changes. Takes its time, and until then nothing else may move. */
+    async settle(): Promise<void> {
+      for (const { projectPath, relPath } of unsettled.splice(0)) {
+        try {
+          const config = await settleCategory(projectPath, relPath);
+          if (config) onProjectConfigLoaded?.(projectPath, config);
+        } catch (error) {
+          console.warn("[Vrelka Wiki] Kategorie nicht angepasst:", messageOf(error));
+        }
       }
     },
+
+    /** Answers where the entry lies then; nothing when it is no longer as the plugin left it. */
+    takeBack,
   };
 
-  function undo(entry: UndoEntry): StructuralUndo {
-    const { relPath, newPath = "", oldName, oldTitle, retitled, place } = entry;
-    switch (entry.action) {
-      case "note.move":
-      case "category.move": {
-        if (!operations.entryExists(newPath)) return CHANGED;
-        const projectPath = getProjectPath();
-        const move = { oldRelPath: relPath, newRelPath: newPath };
-        const { relPath: path } = returnEntry(projectPath, {
-          ...move,
-          ...(retitled && { retitled }),
-        });
-        const back = {
-          oldRelPath: newPath,
-          newRelPath: path,
-          ...(place !== undefined && { place }),
-        };
-        follow(projectPath, back);
-        return { ok: true, path };
+  /** Of the note itself; nothing for a category, or when the name of the file is the title. */
+  function titleOf(relPath: string): unknown {
+    if (statusOf(relPath)?.isDirectory() !== false) return undefined;
+    return readNote(getProjectPath(), relPath).frontmatter.title;
+  }
+
+  function takeBack(
+    { relPath: formerPath, newPath = formerPath }: RecordedChange,
+    undo: Exclude<UndoData, { kind: "text" }>,
+  ): string | undefined {
+    const projectPath = getProjectPath();
+    switch (undo.kind) {
+      case "place": {
+        const { place, retitled } = undo;
+        if (!operations.entryExists(newPath)) return undefined;
+        if (retitled && titleOf(newPath) !== retitled.to) return undefined;
+        const move = { oldRelPath: formerPath, newRelPath: newPath };
+        const title = retitled && { retitled: { from: undefined, ...retitled } };
+        const { relPath } = returnEntry(projectPath, { ...move, ...title }, titleAsBefore);
+        const order = place === undefined ? {} : { place };
+        follow(projectPath, { oldRelPath: newPath, newRelPath: relPath, ...order });
+        return relPath;
       }
-      case "note.delete":
-      case "category.delete":
-        if (!entry.trashPath) return CHANGED;
-        return { ok: true, path: restoreFromTrash(getProjectPath(), entry.trashPath).relPath };
-      case "note.rename":
-      case "category.rename": {
-        if (!oldName || !operations.entryExists(newPath)) return CHANGED;
-        const { relPath: path } = operations.renameEntry(newPath, oldName);
-        // A title may hold what no file name can, and links follow the title.
-        const isSameFile = basename(path, ".md") === oldName;
-        if (oldTitle && isSameFile) operations.setMarks(path, { title: oldTitle });
-        return { ok: true, path };
+      case "trash": {
+        const { name, settings } = undo;
+        const { relPath } = restoreFromTrash(projectPath, name, titleAsBefore);
+        if (settings) syncConfigOnPathReturn(projectPath, relPath, settings, onProjectConfigLoaded);
+        return relPath;
       }
-      case "note.pin":
-      case "note.unpin":
-      case "note.archive":
-      case "note.unarchive": {
-        const { restore, expect } = entry;
-        if (!restore || !expect) return CHANGED;
-        const marks = new Map<string, unknown>(Object.entries(operations.noteMarks(relPath)));
-        if (Object.entries(expect).some(([name, value]) => marks.get(name) !== value)) {
-          return CHANGED;
-        }
-        operations.setMarks(relPath, restore);
-        return { ok: true, path: relPath };
+      case "category":
+        // Only an empty one goes.
+        rmdirSync(resolveWikiEntrySafe(projectPath, newPath));
+        syncConfigOnPathDeletion(projectPath, [newPath], onProjectConfigLoaded);
+        return newPath;
+      case "marks": {
+        const marks = new Map<string, unknown>(Object.entries(operations.noteMarks(newPath)));
+        const isAsLeft = Object.entries(undo.expect).every(
+          ([name, value]) => marks.get(name) === value,
+        );
+        if (!isAsLeft) return undefined;
+        operations.setMarks(newPath, undo.restore);
+        return newPath;
       }
-      case "note.save-template":
-        return entry.templateKey && operations.removeTemplate(entry.templateKey)
-          ? { ok: true, path: relPath }
-          : CHANGED;
-      default:
-        return { ok: false, reason: "error" };
+      case "template":
+        return operations.removeTemplate(undo.key, undo.version) ? newPath : undefined;
     }
   }
 
   return operations;
 }
-
-const CHANGED = { ok: false, reason: "changed" } as const;
 
 /** Empty for the top level. */
 export function parentOf(relPath: string): string {
@@ -217,3 +224,6 @@ function templatesOf(config: ProjectConfig | null): unknown[] {
   const templates = config?.customTemplates;
   return Array.isArray(templates) ? templates : [];
 }
+
+const templateVersion = ({ label, body }: Record<string, unknown>) =>
+  noteBodyVersion(JSON.stringify([label, body]));

@@ -7,8 +7,6 @@ import { fold, isCommandAction, isStructureAction, type PlanAction } from "./pla
 import {
   addDeleteWarnings,
   addMissingTargets,
-  isLinkUpdate,
-  linkUpdatesFor,
   type PlanItem,
   type PlanStatus,
   planCommandAction,
@@ -17,8 +15,10 @@ import {
   type ReadNote,
   type WikiView,
 } from "./plan-items";
+import { planLinkUpdates } from "./plan-links";
 import { isQuickEditPlan } from "./quick-edit";
 import type { StructureOps } from "./structure-ops";
+import { fitsUndo } from "./text-undo";
 
 export interface WorkedOutPlan {
   /** One for each action that can be carried out, then the links that follow a new title. */
@@ -27,6 +27,8 @@ export interface WorkedOutPlan {
   refusals: ReadonlyMap<number, PlanStatus>;
   /** It only ticks tasks or changes their dates. */
   isQuickEdit: boolean;
+  /** False: the old texts are too large to be kept. */
+  canUndo: boolean;
 }
 
 export function viewDocuments(
@@ -62,10 +64,12 @@ export function workOutPlan(
   const known = new Set(view.visible.map(({ title }) => foldTitle(title)));
   for (const { newTitle } of renames) known.add(foldTitle(newTitle));
   for (const item of texts) addMissingTargets(item, known);
-  const taken = new Set(texts.map(({ relPath }) => fold(normalizePath(relPath) ?? relPath)));
-  for (const rename of renames) {
-    const firstIndex = actions.length + items.filter(isLinkUpdate).length;
-    items.push(...linkUpdatesFor(rename, view, taken, firstIndex, readNote));
-  }
-  return { items, refusals, isQuickEdit: isQuickEditPlan(items) };
+  const edited = new Set(texts.map(({ relPath }) => fold(normalizePath(relPath) ?? relPath)));
+  const links = planLinkUpdates(renames, view, edited, actions.length, readNote);
+  return {
+    items: [...items, ...links],
+    refusals,
+    isQuickEdit: isQuickEditPlan(items),
+    canUndo: fitsUndo(texts.map(({ undo }) => undo)),
+  };
 }

@@ -7,27 +7,25 @@ import {
   relocatedOpenNotePath,
 } from "../../frame/page/entry-mutation";
 import { findNode, getTree } from "../../frame/page/filesystem";
-import { noteCountLabel } from "../../frame/page/format";
+import { nameTitles, noteCountLabel } from "../../frame/page/format";
 import { adoptConfig } from "../../frame/page/live-config";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "../../frame/page/routes/route";
 import { t } from "../../i18n/page/i18n";
-import type { ActivityListEntry, PlanAppliedInfo, UndoResult } from "../common/records";
+import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
-
-type Changes = PlanAppliedInfo["changed"];
 
 export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const { planId, applied, failed, canUndo, changed } = info;
-  if (applied + failed === 0) return;
+  if (applied + failed.length === 0) return;
   followOpenNote(changed);
   await adoptStoredConfig();
   void refreshAll();
-  const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoPlan(planId, changed) };
+  const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoWholePlan(planId) };
   const toast = showPluginNotice(
     describe(info),
-    t(failed > 0 ? "app.plug.failedAria" : "app.plug.changedAria"),
+    t(failed.length > 0 ? "app.plug.failedAria" : "app.plug.changedAria"),
     canUndo ? undo : {},
   );
   if (canUndo) toast.dataset.undoToast = "1";
@@ -39,8 +37,10 @@ export function describeLocation(relPath = ""): string {
   return folders.join(" / ") || "Wiki";
 }
 
-function describe({ applied, failed, changed, pluginName }: PlanAppliedInfo): string {
+function describe(info: PlanAppliedInfo): string {
+  const { applied, failed, changed, pluginName, isUnrecorded } = info;
   const plugin = pluginName || t("app.plug.pluginWord");
+  if (isUnrecorded) return t("app.plug.unrecorded", { plugin });
   const [first] = changed;
   const isNote = /\.md$/i.test(first?.relPath ?? "");
   const done =
@@ -51,74 +51,73 @@ function describe({ applied, failed, changed, pluginName }: PlanAppliedInfo): st
           where: describeLocation(first.relPath),
         })
       : t("app.plug.changedMany", { plugin, count: noteCountLabel(applied) });
+  const titles = inOneText(failed);
   const missed =
-    failed === 1
-      ? t("app.plug.failedOne", { plugin })
-      : t("app.plug.failedMany", { plugin, count: failed });
-  return [applied > 0 && done, failed > 0 && missed].filter(Boolean).join(" ");
+    failed.length === 1
+      ? t("app.plug.failedOne", { plugin, titles })
+      : t("app.plug.failedMany", { plugin, titles, count: failed.length });
+  return [applied > 0 && done, failed.length > 0 && missed].filter(Boolean).join(" ");
 }
 
-/** For a line of the log. Answers nothing when the open note could not be saved before. */
-export async function undoPluginChange({
-  undoId,
-  title,
-  relPath = "",
-}: ActivityListEntry): Promise<UndoResult | null> {
-  const undo = () => vrelkaAPI.pluginsApi.undo(undoId ?? "");
-  const change = { title, relPath };
-  return undoAroundOpenNote([change], undo, (undone) =>
-    undone.ok && undone.path ? [{ ...change, oldRelPath: undone.path }] : [],
-  );
+function inOneText(titles: readonly string[]): string {
+  const { shown, more } = nameTitles([...new Set(titles)]);
+  return shown + more;
 }
 
-async function undoPlan(planId: string, changed: Changes): Promise<void> {
-  const undo = () => vrelkaAPI.pluginsApi.undoPlan(planId);
-  const undone = await undoAroundOpenNote(changed, undo, () => changed);
-  if (!undone || undone.ok) return;
-  await showMessageDialog({
-    title: t("app.plug.undoPartialTitle"),
-    message: t("app.plug.undoPartial"),
-  });
-}
-
-async function undoAroundOpenNote<Result>(
-  touched: Changes,
-  undo: () => Promise<Result>,
-  changesOf: (result: Result) => Changes,
-): Promise<Result | null> {
+/** Without `change` the whole plan. Answers nothing when the open note could not be saved before. */
+export async function undoPluginPlan(
+  planId: string,
+  change: number | null,
+): Promise<{ isWhole: boolean; message: string } | null> {
   const open = getOpenRelPath();
-  const isTouched =
-    open !== null && touched.some(({ relPath }) => entryMutationAffectsOpenNote(relPath, open));
   const undone = await changeAroundOpenNote({
-    relPaths: isTouched ? [open] : [],
-    change: async () => ({ result: await undo(), tree: await getTree() }),
-    placeAfter({ result, tree }, relPath) {
-      const formerPlaces = changesOf(result).map((change) => formerPlace(change, relPath));
-      const places = [relPath, ...formerPlaces];
-      return places.find((place) => place !== null && findNode(tree, place)) ?? null;
+    relPaths: open === null ? [] : [open],
+    async change() {
+      const result = await vrelkaAPI.pluginsApi.undo(planId, change);
+      return { ...result, tree: await getTree() };
+    },
+    placeAfter({ moved, tree }, relPath) {
+      const place = moved.reduce(placeAfterMove, relPath);
+      return findNode(tree, place) ? place : null;
     },
   });
   if (!undone) return null;
   await adoptStoredConfig();
   await refreshAll();
-  return undone.result;
+  return { isWhole: undone.undone > 0 && undone.left.length === 0, message: describeUndo(undone) };
 }
 
-function formerPlace({ relPath, oldRelPath }: Changes[number], open: string): string | null {
-  const isMoved = oldRelPath !== undefined && entryMutationAffectsOpenNote(relPath, open);
-  return isMoved ? relocatedOpenNotePath(open, relPath, oldRelPath) : null;
+async function undoWholePlan(planId: string): Promise<void> {
+  const undone = await undoPluginPlan(planId, null);
+  if (!undone || undone.isWhole) return;
+  await showMessageDialog({ title: t("app.plug.undoPartialTitle"), message: undone.message });
+}
+
+function describeUndo({ undone, left }: UndoResult): string {
+  if (left.length === 0) return t(undone > 0 ? "app.plug.undoDone" : "app.plug.undoGone");
+  const reasons = ["changed", "links", "renamed", "failed"] as const;
+  const titlesOf = (reason: NotUndone["reason"]) =>
+    left.filter((entry) => entry.reason === reason).map(({ title }) => title);
+  return reasons
+    .filter((reason) => titlesOf(reason).length > 0)
+    .map((reason) => t(`app.plug.undoLeft.${reason}`, { titles: inOneText(titlesOf(reason)) }))
+    .join(" ");
+}
+
+function placeAfterMove(open: string, { relPath, oldRelPath }: ChangedEntry): string {
+  return oldRelPath !== undefined && entryMutationAffectsOpenNote(oldRelPath, open)
+    ? relocatedOpenNotePath(open, oldRelPath, relPath)
+    : open;
 }
 
 /** The editor goes where the note has gone. */
-function followOpenNote(changed: Changes): void {
-  for (const { relPath, oldRelPath } of changed) {
-    const open = getOpenRelPath();
-    if (open === null || !oldRelPath || !entryMutationAffectsOpenNote(oldRelPath, open)) continue;
-    const isShown = open === shownNoteRelPath();
-    const place = relocatedOpenNotePath(open, oldRelPath, relPath);
-    if (retargetOpenNote(open, place) && isShown) {
-      setCurrentRoute(noteRoute(place), { replace: true });
-    }
+function followOpenNote(changed: readonly ChangedEntry[]): void {
+  const open = getOpenRelPath();
+  if (open === null) return;
+  const isShown = open === shownNoteRelPath();
+  const place = changed.reduce(placeAfterMove, open);
+  if (place !== open && retargetOpenNote(open, place) && isShown) {
+    setCurrentRoute(noteRoute(place), { replace: true });
   }
 }
 

@@ -51,8 +51,8 @@ export function wirePluginPlan({
     show: showPluginPlanDialog,
     reply: pluginsApi.confirmPlanResult,
   });
-  pluginsApi.onConfirmPlan(({ planId, pluginId, pluginName, items }) =>
-    queue.add(planId, { pluginName: pluginName || pluginId, items, isOpenDirty }),
+  pluginsApi.onConfirmPlan(({ planId, pluginId, pluginName, ...plan }) =>
+    queue.add(planId, { pluginName: pluginName || pluginId, ...plan, isOpenDirty }),
   );
   pluginsApi.onConfirmPlanCancel(({ planId }) => queue.withdraw(planId));
 }
@@ -60,10 +60,12 @@ export function wirePluginPlan({
 export function showPluginPlanDialog({
   pluginName,
   items,
+  canUndo,
   isOpenDirty,
 }: {
   pluginName: string;
   items: readonly PlanDialogItem[];
+  canUndo: boolean;
   isOpenDirty(relPath: string): boolean;
 }): ProposalDialog<PlanDecision> {
   const rows = items.map((item): Row => {
@@ -79,8 +81,10 @@ export function showPluginPlanDialog({
   });
   /** Answers whether there are new ones. */
   const blockDirtyRows = () => {
-    const dirty = rows.filter(({ isDirty, item: { path, linkedFromRenamePath = path } }) => {
-      return !isDirty && (isOpenDirty(path) || isOpenDirty(linkedFromRenamePath));
+    const dirty = rows.filter(({ isDirty, item: { path, linksOf = [] } }) => {
+      const renames = items.filter(({ index }) => linksOf.includes(index));
+      const hasTitles = linksOf.length === 0 || renames.some((rename) => !isOpenDirty(rename.path));
+      return !isDirty && (isOpenDirty(path) || !hasTitles);
     });
     for (const row of dirty) {
       Object.assign(row.box, { checked: false, disabled: true });
@@ -123,6 +127,9 @@ export function showPluginPlanDialog({
     content: [
       element("div", { class: "prompt-title" }, t("app.plugUi.pp.title")),
       element("p", { class: "dialog-message" }, description),
+      ...(canUndo
+        ? []
+        : [element("p", { class: "plan-item-warning" }, t("app.plugUi.pp.cannotUndo"))]),
       list,
       element("div", { class: "prompt-actions" }, discard, toggle, approve),
     ],
@@ -161,12 +168,15 @@ function approvedIndices(rows: readonly Row[]): number[] {
   return rows.filter(({ box }) => box.checked && !box.disabled).map(({ item }) => item.index);
 }
 
-/** Links can't lead to a name that the note doesn't get. */
+/** Links can't lead to names that no note gets. */
 function followRename(rename: Row, rows: readonly Row[]): void {
   for (const { item, box, isDirty } of rows) {
-    if (item.linkedFromRenamePath !== rename.item.path || isDirty) continue;
-    box.checked = rename.box.checked;
-    box.disabled = !rename.box.checked;
+    if (!item.linksOf?.includes(rename.item.index) || isDirty) continue;
+    const isNeeded = rows.some(
+      (row) => item.linksOf?.includes(row.item.index) && row.box.checked && !row.box.disabled,
+    );
+    box.checked = isNeeded && (box.checked || rename.box.checked);
+    box.disabled = !isNeeded;
   }
 }
 
@@ -193,8 +203,8 @@ function describeRow({ item, box, dirtyWarning }: Row, isOnlyOne: boolean): HTML
   );
 }
 
-function actionLabel({ type, linkUpdate }: PlanDialogItem): string {
-  return t(linkUpdate ? "app.plugUi.pp.linkUpdate" : ACTION_LABELS[type]);
+function actionLabel({ type, linksOf }: PlanDialogItem): string {
+  return t(linksOf ? "app.plugUi.pp.linkUpdate" : ACTION_LABELS[type]);
 }
 
 function describeCounts(diff: DiffSummary | null): string {

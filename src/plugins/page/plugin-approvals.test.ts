@@ -44,8 +44,7 @@ const item = (index: number, path: string, more = {}) => ({
   ...{ index, type: "edit", path, title: "", summary: "", warnings: [], diff: null },
   ...more,
 });
-const linkOf = (index: number, path: string) =>
-  item(index, path, { linkUpdate: true, linkedFromRenamePath: "A/B/Rose.md" });
+const linkOf = (index: number, path: string) => item(index, path, { linksOf: [0] });
 const PLAN = [
   item(0, "A/B/Rose.md", { type: "rename" }),
   item(1, "A/C", { type: "delete", defaultChecked: false }),
@@ -53,7 +52,7 @@ const PLAN = [
   linkOf(3, "A/C/Tee.md"),
 ];
 const propose = async (planId: string, items: unknown[] = PLAN) => {
-  backEnd.send("onConfirmPlan", { planId, pluginId: "p", pluginName: "P", items });
+  backEnd.send("onConfirmPlan", { planId, pluginId: "p", pluginName: "P", items, canUndo: true });
   await vi.waitFor(() => expect(boxes()).toHaveLength(items.length));
 };
 
@@ -133,7 +132,13 @@ test("a note that is written in while the question waits can't be approved any m
 test("plans wait for each other, and one that has expired is never shown", async () => {
   await propose("first");
   for (const planId of ["expired", "last"]) {
-    backEnd.send("onConfirmPlan", { planId, pluginId: "p", pluginName: planId, items: PLAN });
+    backEnd.send("onConfirmPlan", {
+      planId,
+      pluginId: "p",
+      pluginName: planId,
+      items: PLAN,
+      canUndo: true,
+    });
   }
   backEnd.send("onConfirmPlanCancel", { planId: "expired" });
   backEnd.send("onConfirmPlanCancel", { planId: "first" });

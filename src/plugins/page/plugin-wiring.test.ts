@@ -25,7 +25,11 @@ const backEnd = vi.hoisted(() => {
     }),
     commands: async () => [{ ...board, id: "run", title: "Los" }],
     panels: async () => [board, clock],
-    undoPlan: vi.fn(async () => ({ ok: true, undone: 1, failed: 0 })),
+    undo: vi.fn(async () => ({
+      undone: 1,
+      left: [],
+      moved: [{ relPath: "A/B", oldRelPath: "A/C" }],
+    })),
   };
   const pluginsApi = new Proxy(answers, {
     get: (_, name: string) =>
@@ -164,14 +168,14 @@ test("the editor follows a note that a plan moved, there and back, and so do the
     pluginName: "Tafel",
     applied: 1,
     total: 3,
-    failed: 2,
+    failed: ["Beet", "Tee"],
     canUndo: true,
     changed,
   });
   expect(session.getOpenRelPath()).toBe(moved);
   await vi.waitFor(() =>
     expect(toast()).toBe(
-      "Plugin „Tafel“ hat die Kategorie „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden.",
+      "Plugin „Tafel“ hat die Kategorie „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden: „Beet“, „Tee“.",
     ),
   );
   expect(wikiSetting("wikiName")).toBe("Neu");

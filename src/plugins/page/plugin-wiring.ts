@@ -9,7 +9,7 @@ import { openPalette } from "../../frame/page/menus/palette-commands";
 import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
-import { undoPluginChange } from "./applied-plans";
+import { undoPluginPlan } from "./applied-plans";
 import { currentNoteSnapshot } from "./current-note";
 import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
@@ -47,7 +47,7 @@ export const pluginFeatures: PluginFeatures = {
   updateEditorPluginToolbar,
   sendToPlugin: (...event) => host.send(...event),
   getPluginHost: () => host,
-  undoPluginChange,
+  undoPluginPlan,
 };
 
 /** Called once, when the page loads; `started` completes when the page shows the wiki. */

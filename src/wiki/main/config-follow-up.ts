@@ -2,7 +2,14 @@
 // went to the trash. The file operation stands whatever happens here.
 import type { MoveUndo } from "../common/batch-records";
 import type { ProjectConfig } from "../common/records";
-import { migrateConfigPaths, placesInOrder, removeConfigPaths } from "./config-paths";
+import {
+  type EntrySettings,
+  migrateConfigPaths,
+  placesInOrder,
+  removeConfigPaths,
+  returnSettings,
+  settingsOf,
+} from "./config-paths";
 import { type ProjectConfigListener, requireProjectConfig, updateProjectConfig } from "./project";
 
 export type PathMove = Pick<MoveUndo, "oldRelPath" | "newRelPath" | "place">;
@@ -14,6 +21,26 @@ export function formerPlaces(projectPath: string, relPaths: string[]): Map<strin
   } catch {
     return new Map();
   }
+}
+
+/** For the undo of a deletion, so it has to be asked before. */
+export function formerSettings(projectPath: string, relPath: string): EntrySettings {
+  try {
+    return settingsOf(requireProjectConfig(projectPath), relPath);
+  } catch {
+    return {};
+  }
+}
+
+export function syncConfigOnPathReturn(
+  projectPath: string,
+  relPath: string,
+  settings: EntrySettings,
+  onProjectConfigLoaded?: ProjectConfigListener,
+): void {
+  const change = (draft: ProjectConfig) => returnSettings(draft, relPath, settings);
+  const failure = `Einstellungen konnten nach der Wiederherstellung nicht angepasst werden (${relPath}):`;
+  followUp(projectPath, [{ change, failure }], onProjectConfigLoaded);
 }
 
 export function syncConfigOnPathMutation(

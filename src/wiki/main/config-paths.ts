@@ -1,7 +1,7 @@
 // Keeps the configuration's entries that name a place in the wiki in step when that place changes.
 // Both functions only change the record and answer whether they did.
 import type { ProjectConfig } from "../common/records";
-import { isRecord, ownValue } from "./object-utils";
+import { isRecord, ownValue, withOwnValue } from "./object-utils";
 
 const RECORDS_BY_PATH = ["categoryIcons", "noteScrollPositions"];
 
@@ -17,8 +17,17 @@ export function migrateConfigPaths(
   const renamed = former.parent === parent ? name : undefined;
   const move = (path: string) => newRelPath + path.slice(oldRelPath.length);
   const changed = rewritePaths(config, oldRelPath, move, { ...former, renamed });
+  return putInOrder(config, parent, name, place) || changed;
+}
+
+function putInOrder(
+  config: ProjectConfig,
+  parent: string,
+  name: string,
+  place: number | undefined,
+): boolean {
   const order = isRecord(config) && ownValue(config.childOrder, parent);
-  if (place === undefined || !Array.isArray(order) || order.includes(name)) return changed;
+  if (place === undefined || !Array.isArray(order) || order.includes(name)) return false;
   order.splice(place, 0, name);
   return true;
 }
@@ -43,6 +52,46 @@ export function removeConfigPaths(config: ProjectConfig, relPath: string): boole
     ...placeOf(relPath),
     renamed: undefined,
   });
+}
+
+/** What the user gave an entry, and what `removeConfigPaths` takes away. */
+export interface EntrySettings {
+  /** Where the user's order of its folder holds it. */
+  place?: number;
+  /** Both by the path below the entry; its own is empty. */
+  icons?: Record<string, unknown>;
+  orders?: Record<string, unknown>;
+}
+
+/** To be asked before the entry goes. */
+export function settingsOf(config: ProjectConfig, relPath: string): EntrySettings {
+  const ownPart = (record: unknown) => {
+    const entries = Object.entries(isRecord(record) ? record : {});
+    const own = entries.filter(([path]) => `${path}/`.startsWith(`${relPath}/`));
+    return Object.fromEntries(own.map(([path, value]) => [path.slice(relPath.length), value]));
+  };
+  const place = placesInOrder(config, [relPath]).get(relPath);
+  return {
+    ...(place !== undefined && { place }),
+    icons: ownPart(config.categoryIcons),
+    orders: ownPart(config.childOrder),
+  };
+}
+
+/** For an entry that came back, perhaps under another name. */
+export function returnSettings(
+  config: ProjectConfig,
+  relPath: string,
+  { place, icons = {}, orders = {} }: EntrySettings,
+): void {
+  const { parent, name } = placeOf(relPath);
+  putInOrder(config, parent, name, place);
+  for (const [key, own] of [["categoryIcons", icons] as const, ["childOrder", orders] as const]) {
+    for (const [path, value] of Object.entries(own)) {
+      const record = ownValue(config, key);
+      config[key] = withOwnValue(isRecord(record) ? record : {}, relPath + path, value);
+    }
+  }
 }
 
 interface ListedChild {

@@ -32,6 +32,11 @@ export function titleInStep(title: unknown, baseName: string, newBaseName: strin
   return isInStep ? text + newBaseName.slice(baseName.length) : title;
 }
 
+/** For an entry that comes back: the title stays whatever its file has to be called. */
+export function titleAsBefore(title: unknown, baseName: string, newBaseName: string): unknown {
+  return newBaseName !== baseName && titleText(title, "") === "" ? baseName : title;
+}
+
 function textOf(value: unknown): string {
   if (typeof value === "string") return value;
   return typeof value === "number" || typeof value === "boolean" ? String(value) : "";

@@ -20,7 +20,6 @@ import {
   sanitizeName,
   toRelPath,
   UNNAMED,
-  uniqueDirPath,
   uniquePath,
 } from "./wiki-paths";
 
@@ -32,14 +31,12 @@ export function renameEntry(
   const kind = classifyEntry(projectPath, relPath);
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
   const name = sanitizeName(newName);
-  if (kind !== "note") {
-    const move = (from: string, to: string) =>
-      moveCategory(projectPath, toRelPath(projectPath, from), toRelPath(projectPath, to));
-    return { relPath: toRelPath(projectPath, giveName(oldPath, name, "", move)) };
+  const extension = kind === "note" ? NOTE_EXT : "";
+  const newPath = placeEntry(projectPath, oldPath, dirname(oldPath), name, extension);
+  if (kind === "note") {
+    const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
+    updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
   }
-  const newPath = giveName(oldPath, name, NOTE_EXT, renameOrMove);
-  const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
-  updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
   return { relPath: toRelPath(projectPath, newPath) };
 }
 
@@ -48,13 +45,21 @@ export function moveEntry(projectPath: string, relPath: string, targetRelPath: s
   return relocate(projectPath, relPath, targetRelPath, { check: checkPlacement });
 }
 
-/** An entry may return to any folder that held it, also to one that refuses new entries. */
-export function returnEntry(projectPath: string, move: MoveUndo): MovedEntry {
+/**
+ * Back to the folder and the name that the entry had. It may return to any folder that held it, also to
+ * one that refuses new entries. `titleFor` decides what a taken name means for the title.
+ */
+export function returnEntry(
+  projectPath: string,
+  move: MoveUndo,
+  titleFor = titleInStep,
+): MovedEntry {
   const formerPath = resolveWikiEntrySafe(projectPath, move.oldRelPath);
   const folder = toRelPath(projectPath, dirname(formerPath));
   return relocate(projectPath, move.newRelPath, folder, {
     name: basename(formerPath),
     retitled: move.retitled,
+    titleFor,
   });
 }
 
@@ -63,13 +68,14 @@ interface Wishes extends Pick<MoveUndo, "retitled"> {
   check?: (kind: EntryKind, path: string, targetDepth: number) => void;
   /** Another name than the present one. */
   name?: string;
+  titleFor?: typeof titleInStep;
 }
 
 function relocate(
   projectPath: string,
   relPath: string,
   targetRelPath: string,
-  { check, name, retitled }: Wishes,
+  { check, name, retitled, titleFor = titleInStep }: Wishes,
 ): MovedEntry {
   const kind = classifyEntry(projectPath, relPath);
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
@@ -79,39 +85,45 @@ function relocate(
   }
   const targetFolder = toRelPath(projectPath, target);
   check?.(kind, oldPath, getDepth(targetFolder));
-  if (dirname(oldPath) === target) return { relPath };
+  const wantedName = name ?? basename(oldPath);
+  if (dirname(oldPath) === target && wantedName === basename(oldPath)) return { relPath };
   if (kind !== "note" && (target + sep).startsWith(oldPath + sep)) {
     throw new Error("Eine Kategorie kann nicht in sich selbst verschoben werden.");
   }
 
-  const wantedName = name ?? basename(oldPath);
   if (kind !== "note") {
-    const newRelPath = toRelPath(projectPath, uniqueDirPath(target, wantedName));
-    moveCategory(projectPath, toRelPath(projectPath, oldPath), newRelPath);
-    return { relPath: newRelPath };
+    return {
+      relPath: toRelPath(projectPath, placeEntry(projectPath, oldPath, target, wantedName)),
+    };
   }
   const { title } = readNoteRaw(oldPath).frontmatter;
-  const extension = extname(oldPath);
-  const baseName = basename(wantedName, extname(wantedName));
-  const newPath = uniquePath(target, baseName, extension);
+  const extension = extname(wantedName);
+  const baseName = basename(wantedName, extension);
+  const newPath = placeEntry(projectPath, oldPath, target, baseName, extension);
   const formerTitle = retitled && title === retitled.to ? retitled.from : title;
-  const newTitle = titleInStep(formerTitle, baseName, basename(newPath, extension));
+  const newTitle = titleFor(formerTitle, baseName, basename(newPath, extension));
   const isRetitled = newTitle !== title;
-  const fields = { ...categoryFieldsIn(targetFolder), ...(isRetitled && { title: newTitle }) };
-  renameOrMove(oldPath, newPath);
+  const fields = {
+    ...(dirname(oldPath) !== target && categoryFieldsIn(targetFolder)),
+    ...(isRetitled && { title: newTitle }),
+  };
   updateOrMoveBack(newPath, oldPath, fields, "Verschieben");
   const moved = { relPath: toRelPath(projectPath, newPath) };
   return isRetitled ? { ...moved, retitled: { from: title, to: newTitle } } : moved;
 }
 
-/** The first free name in the entry's folder, and answers its new path. */
-function giveName(
+/** Under the first free name, and answers the new path. Only notes have an extension. */
+function placeEntry(
+  projectPath: string,
   oldPath: string,
+  folder: string,
   name: string,
-  extension: string,
-  move: (from: string, to: string) => void,
+  extension = "",
 ): string {
-  const folder = dirname(oldPath);
+  const move = (from: string, to: string) =>
+    extension
+      ? renameOrMove(from, to)
+      : moveCategory(projectPath, toRelPath(projectPath, from), toRelPath(projectPath, to));
   const newPath = uniquePath(folder, name, extension, oldPath);
   if (newPath === oldPath) return oldPath;
   move(oldPath, newPath);
@@ -153,8 +165,14 @@ function updateOrMoveBack(
   try {
     const note = readNoteRaw(newPath);
     if (note.invalidFrontmatter) return;
-    const modified = new Date().toISOString();
-    writeNoteRaw(newPath, { ...note.frontmatter, ...fields, modified }, note.body);
+    const frontmatter: FrontMatter = {
+      ...note.frontmatter,
+      ...fields,
+      modified: new Date().toISOString(),
+    };
+    // The note had none of its own.
+    if (frontmatter.title === undefined) delete frontmatter.title;
+    writeNoteRaw(newPath, frontmatter, note.body);
   } catch (error) {
     try {
       moveBack(newPath, oldPath);

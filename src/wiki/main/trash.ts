@@ -98,7 +98,12 @@ export async function listTrash(projectPath: string): Promise<TrashListItem[]> {
   );
 }
 
-export function restoreFromTrash(projectPath: string, trashRelPath: string): { relPath: string } {
+/** `titleFor` decides what a name that is taken by now means for a note's title. */
+export function restoreFromTrash(
+  projectPath: string,
+  trashRelPath: string,
+  titleFor = titleInStep,
+): { relPath: string } {
   assertSafeTrashName(trashRelPath);
   const trashDir = trashDirOf(projectPath);
   const index = readTrashIndex(trashDir);
@@ -128,7 +133,7 @@ export function restoreFromTrash(projectPath: string, trashRelPath: string): { r
   }
 
   const relPath = toRelPath(projectPath, target);
-  if (entry.type === "note") updateRestoredNote(target, relPath, name);
+  if (entry.type === "note") updateRestoredNote(target, relPath, name, titleFor);
   else updateMovedCategory(projectPath, relPath);
   return { relPath };
 }
@@ -250,7 +255,12 @@ function readForList(path: string, { type, originalRelPath, deletedAt }: TrashEn
 }
 
 /** Only a note that named its category before gets the fields of its folder. */
-function updateRestoredNote(path: string, relPath: string, originalName: string): void {
+function updateRestoredNote(
+  path: string,
+  relPath: string,
+  originalName: string,
+  titleFor: typeof titleInStep,
+): void {
   if (!isNoteName(path)) return;
   try {
     const note = readNoteRaw(path);
@@ -265,11 +275,7 @@ function updateRestoredNote(path: string, relPath: string, originalName: string)
     }
     const extension = extname(path);
     const { title } = note.frontmatter;
-    const newTitle = titleInStep(
-      title,
-      basename(originalName, extension),
-      basename(path, extension),
-    );
+    const newTitle = titleFor(title, basename(originalName, extension), basename(path, extension));
     if (newTitle !== title) changes.title = newTitle;
     if (Object.keys(changes).length > 0) {
       writeNoteRaw(path, { ...note.frontmatter, ...changes }, note.body);

@@ -751,14 +751,23 @@ export default {
     changedOne: "Plugin „{plugin}“ hat die Notiz „{title}“ in „{where}“ geändert.",
     changedCategory: "Plugin „{plugin}“ hat die Kategorie „{title}“ in „{where}“ geändert.",
     changedMany: "Plugin „{plugin}“ hat {count} geändert.",
-    failedOne: "Eine freigegebene Änderung von Plugin „{plugin}“ konnte nicht ausgeführt werden.",
+    failedOne:
+      "Eine freigegebene Änderung von Plugin „{plugin}“ konnte nicht ausgeführt werden: {titles}.",
     failedMany:
-      "{count} freigegebene Änderungen von Plugin „{plugin}“ konnten nicht ausgeführt werden.",
+      "{count} freigegebene Änderungen von Plugin „{plugin}“ konnten nicht ausgeführt werden: {titles}.",
+    unrecorded:
+      "Plugin „{plugin}“ hat nichts geändert: Was das Rückgängigmachen braucht, ließ sich nicht speichern. Vielleicht ist die Festplatte voll.",
     failedAria: "Vorschlag nicht ausgeführt",
     undo: "Rückgängig",
     undoPartialTitle: "Nicht alles rückgängig gemacht",
-    undoPartial:
-      "Mindestens eine Notiz wurde seitdem erneut geändert und blieb deshalb unverändert.",
+    undoDone: "Rückgängig gemacht.",
+    undoGone: "Das lässt sich nicht mehr rückgängig machen.",
+    undoLeft: {
+      changed: "Seitdem geändert, verschoben oder gelöscht und deshalb so geblieben: {titles}.",
+      links: "Links führen noch zum neuen Namen, weil die Notiz seitdem geändert wurde: {titles}.",
+      renamed: "Hat jetzt einen anderen Namen, weil der alte vergeben ist: {titles}.",
+      failed: "Ließ sich nicht schreiben, vielleicht ist die Festplatte voll: {titles}.",
+    },
     changedAria: "Notizen von Plugin geändert",
     lockedMsg:
       "Schreibzugriff für Plugins gesperrt, offene Vorschläge verworfen und alle Plugins gestoppt.",
@@ -814,6 +823,8 @@ export default {
         "Das Plugin „{name}“ schlägt {count} Änderungen vor. Es wird nichts geändert, bevor du freigibst.",
       dirty:
         "Diese Notiz ist im Editor mit ungespeicherten Änderungen geöffnet. Erst speichern, dann neu vorschlagen.",
+      cannotUndo:
+        "Das lässt sich danach nicht rückgängig machen: Die bisherigen Texte sind dafür zu groß.",
       showLines: "Geänderte Zeilen anzeigen",
       truncated: "… (Anzeige gekürzt)\n",
       discard: "Verwerfen",

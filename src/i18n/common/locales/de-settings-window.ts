@@ -431,7 +431,9 @@ export default {
   plugins: {
     badgeCommunity: "Community",
     logIn: " in {where}",
-    logLine: "{when} · {plugin}: {what} „{title}“{where}",
+    logLine: "{when} · {plugin}: {what}",
+    logChange: "{what} „{title}“{where}",
+    logRename: "{what} „{title}“ → „{newTitle}“{where}",
     notRunning: "Läuft nicht",
     runningNoMeasure: "Läuft · Verbrauch nicht messbar",
     running: "Läuft · {mb} MB Speicher · CPU {cpu} %",
@@ -559,9 +561,6 @@ export default {
     installFailed: "Das Plugin konnte nicht installiert werden.",
     installedNotice:
       "Plugin „{name}“ {version} wurde installiert. Es ist ausgeschaltet, bis du es aktivierst.",
-    undoDone: "Rückgängig gemacht.",
-    undoRefused:
-      "Seitdem wurde etwas erneut geändert (oder der Eintrag ist nicht mehr da); es blieb deshalb unverändert.",
     accessSaveFailed: "Die Sperrliste konnte nicht gespeichert werden.",
     uninstallTitle: "Plugin deinstallieren",
     uninstallMessage:

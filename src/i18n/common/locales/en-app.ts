@@ -736,13 +736,21 @@ export default {
     changedOne: "Plugin “{plugin}” changed the note “{title}” in “{where}”.",
     changedCategory: "Plugin “{plugin}” changed the category “{title}” in “{where}”.",
     changedMany: "Plugin “{plugin}” changed {count}.",
-    failedOne: "One approved change of plugin “{plugin}” could not be carried out.",
-    failedMany: "{count} approved changes of plugin “{plugin}” could not be carried out.",
+    failedOne: "One approved change of plugin “{plugin}” could not be carried out: {titles}.",
+    failedMany: "{count} approved changes of plugin “{plugin}” could not be carried out: {titles}.",
+    unrecorded:
+      "Plugin “{plugin}” changed nothing: what an undo needs could not be saved. The disk may be full.",
     failedAria: "Suggestion not carried out",
     undo: "Undo",
     undoPartialTitle: "Not everything was undone",
-    undoPartial:
-      "At least one note has been changed again since then and was therefore left as it is.",
+    undoDone: "Undone.",
+    undoGone: "This can no longer be undone.",
+    undoLeft: {
+      changed: "Changed, moved or deleted since then, and therefore left as it is: {titles}.",
+      links: "Links still lead to the new name, because the note was changed since then: {titles}.",
+      renamed: "Has another name now, because the old one is taken: {titles}.",
+      failed: "Could not be written, perhaps the disk is full: {titles}.",
+    },
     changedAria: "Notes changed by a plugin",
     lockedMsg:
       "Write access for plugins blocked, open suggestions discarded and all plugins stopped.",
@@ -797,6 +805,7 @@ export default {
         "The plugin “{name}” proposes {count} changes. Nothing is changed until you approve them.",
       dirty:
         "This note is open in the editor with unsaved changes. Save it first, then have the change proposed again.",
+      cannotUndo: "This can’t be undone afterwards: the present texts are too large for that.",
       showLines: "Show changed lines",
       truncated: "… (display shortened)\n",
       discard: "Discard",

@@ -431,7 +431,9 @@ export default {
   plugins: {
     badgeCommunity: "Community",
     logIn: " in {where}",
-    logLine: "{when} · {plugin}: {what} “{title}”{where}",
+    logLine: "{when} · {plugin}: {what}",
+    logChange: "{what} “{title}”{where}",
+    logRename: "{what} “{title}” → “{newTitle}”{where}",
     notRunning: "Not running",
     runningNoMeasure: "Running · usage not measurable",
     running: "Running · {mb} MB memory · CPU {cpu} %",
@@ -556,9 +558,6 @@ export default {
     installFailed: "The plugin could not be installed.",
     installedNotice:
       "Plugin “{name}” {version} was installed. It is switched off until you enable it.",
-    undoDone: "Undone.",
-    undoRefused:
-      "Something has been changed again since then (or the entry no longer exists), so it was left as it is.",
     accessSaveFailed: "The block list could not be saved.",
     uninstallTitle: "Uninstall plugin",
     uninstallMessage:

@@ -432,7 +432,7 @@ export default {
     summaryTrashCategory: "Kategorie in den Papierkorb",
     summaryRenameNote: "Notiz umbenennen",
     summaryRenameCategory: "Kategorie umbenennen",
-    summaryLinkUpdate: "Wiki-Links anpassen: [[{oldTitle}]] → [[{newTitle}]]",
+    summaryLinkUpdate: "Wiki-Links anpassen: {titles}",
     lineCreateMain: "Hauptkategorie anlegen: {name}",
     lineCreateSub: "Unterkategorie in „{parent}“ anlegen: {name}",
     lineTrash: "→ Papierkorb",
@@ -441,6 +441,9 @@ export default {
     warnLinkedFrom: "Wird verlinkt von: {titles} (Links werden nicht automatisch entfernt).",
     warnLinkedFromMore:
       "Wird verlinkt von: {titles} und {count} weiteren (Links werden nicht automatisch entfernt).",
+    warnTitleTaken: "Eine andere Notiz heißt auch „{title}“.",
+    warnTitleTakenLinks:
+      "Eine andere Notiz heißt auch „{title}“. {count} Notiz(en) mit Links auf „{oldTitle}“ bleiben deshalb unverändert.",
     warnLinksShared:
       "{count} Notiz(en) verlinken „{title}“. Weil mehrere Notizen so heißen, bleiben ihre Links unverändert.",
     warnLinksUnwritable:

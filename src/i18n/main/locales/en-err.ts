@@ -407,7 +407,7 @@ export default {
     summaryTrashCategory: "Move category to the trash",
     summaryRenameNote: "Rename note",
     summaryRenameCategory: "Rename category",
-    summaryLinkUpdate: "Update wiki links: [[{oldTitle}]] → [[{newTitle}]]",
+    summaryLinkUpdate: "Update wiki links: {titles}",
     lineCreateMain: "Create main category: {name}",
     lineCreateSub: "Create subcategory in “{parent}”: {name}",
     lineTrash: "→ Trash",
@@ -416,6 +416,9 @@ export default {
     warnLinkedFrom: "Linked from: {titles} (links are not removed automatically).",
     warnLinkedFromMore:
       "Linked from: {titles} and {count} more (links are not removed automatically).",
+    warnTitleTaken: "Another note is called “{title}” too.",
+    warnTitleTakenLinks:
+      "Another note is called “{title}” too. {count} note(s) with links to “{oldTitle}” therefore stay as they are.",
     warnLinksShared:
       "{count} note(s) link to “{title}”. Several notes have this title, so their links stay as they are.",
     warnLinksUnwritable:

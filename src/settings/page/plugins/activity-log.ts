@@ -1,67 +1,78 @@
-// What plugins changed in the wiki. Each change can be looked at and, as long as nothing else has
-// changed there, taken back.
+// What plugins changed in the wiki, plan by plan. Each can be looked at and, as long as nothing else has
+// changed there, taken back: whole, or one change of it.
 import { escapeHtml } from "../../../basics/common/escape-html";
 import { features } from "../../../frame/page/features";
 import { countLabel, t } from "../../../i18n/page/i18n";
-import type { ActivityListEntry } from "../../../plugins/common/records";
+import type { ActivityEntry, ActivityLine } from "../../../plugins/common/records";
 import { block, inlineGroup, row, textAction } from "../settings-controls";
 import { formatDateTime } from "../settings-texts";
-import { onClick } from "../settings-wiring";
+import { onClick, whileBusy } from "../settings-wiring";
 import { attempt, type PluginsPage, pluginsView, say } from "./plugins-page";
 
-const PREVIEW_LINES = 5;
+const PREVIEW_PLANS = 5;
 
-/** The latest change comes first. */
-export function activityLog(log: readonly ActivityListEntry[]): string {
+/** The latest comes first. */
+export function activityLog(log: readonly ActivityEntry[]): string {
   if (log.length === 0) {
     return block(`<p>${escapeHtml(t("settingsWin.plugins.noChanges"))}</p>`);
   }
   const { isLogShown, isWholeLogShown } = pluginsView;
-  const changes = countLabel(
-    log.length,
-    t("settingsWin.plugins.changeOne"),
-    t("settingsWin.plugins.changeMany"),
-  );
   const show = t(isLogShown ? "settingsWin.plugins.hide" : "settingsWin.plugins.show");
   const head = row(
-    t("settingsWin.plugins.logTitle", { count: changes }),
+    t("settingsWin.plugins.logTitle", { count: countChanges(log.length) }),
     "",
     textAction("stPluginsLogShow", show),
   );
   if (!isLogShown) return head;
-  const lines = log.slice(0, isWholeLogShown ? log.length : PREVIEW_LINES);
+  const plans = log.slice(0, isWholeLogShown ? log.length : PREVIEW_PLANS);
   const length = isWholeLogShown
-    ? t("settingsWin.plugins.logLast", { count: PREVIEW_LINES })
+    ? t("settingsWin.plugins.logLast", { count: PREVIEW_PLANS })
     : t("settingsWin.plugins.logAll", { count: log.length });
-  const more = log.length > PREVIEW_LINES ? block(textAction("stPluginsLogAll", length)) : "";
-  return `${head}<div class="vks-plugins-log">${lines.map(logLine).join("")}</div>${more}`;
+  const more = log.length > PREVIEW_PLANS ? block(textAction("stPluginsLogAll", length)) : "";
+  return `${head}<div class="vks-plugins-log">${plans.map(describePlan).join("")}</div>${more}`;
 }
 
-function logLine(entry: ActivityListEntry, place: number): string {
-  const { relPath, action, undoId } = entry;
+const countChanges = (count: number): string =>
+  countLabel(count, t("settingsWin.plugins.changeOne"), t("settingsWin.plugins.changeMany"));
+
+function describePlan(plan: ActivityEntry, place: number): string {
+  const { at, pluginName: plugin, canUndo, lines } = plan;
+  const when = formatDateTime(at) ?? "";
+  const [only] = lines;
+  if (lines.length === 1 && only) {
+    const text = t("settingsWin.plugins.logLine", { when, plugin, what: describeChange(only) });
+    return row(text, "", buttons(`${place}`, only, canUndo));
+  }
+  const text = t("settingsWin.plugins.logLine", {
+    when,
+    plugin,
+    what: countChanges(lines.length),
+  });
+  const changes = lines.map((line) =>
+    row(describeChange(line), "", buttons(`${place}-${line.index}`, line, line.canUndo)),
+  );
+  return `${row(text, "", buttons(`${place}`, null, canUndo))}
+    <div class="vks-plugins-log-plan">${changes.join("")}</div>`;
+}
+
+function buttons(id: string, line: ActivityLine | null, canUndo: boolean): string {
   const open = t("settingsWin.plugins.logOpen");
   const undo = t("settingsWin.plugins.logUndo");
-  return row(
-    describe(entry),
-    "",
-    inlineGroup(
-      (relPath && action !== "undo" ? textAction(`stPluginsLogOpen-${place}`, open) : "") +
-        (undoId === null ? "" : textAction(`stPluginsLogUndo-${place}`, undo)),
-    ),
+  return inlineGroup(
+    (line?.relPath && line.action !== "undo" ? textAction(`stPluginsLogOpen-${id}`, open) : "") +
+      (canUndo ? textAction(`stPluginsLogUndo-${id}`, undo) : ""),
   );
 }
 
-function describe({ at, pluginName, action, title, relPath = "" }: ActivityListEntry): string {
+function describeChange({ action, title, newTitle, relPath }: ActivityLine): string {
   const key = `settingsWin.plugins.action.${action.replace(/\W/g, "_")}`;
-  const what = t<string>(key);
+  const text = t<string>(key);
+  const what = text === key ? action : text;
   const folders = relPath.split(/[/\\]/).filter(Boolean).slice(0, -1).join(" / ");
-  return t("settingsWin.plugins.logLine", {
-    when: formatDateTime(at) ?? "",
-    plugin: pluginName,
-    what: what === key ? action : what,
-    title,
-    where: folders && t("settingsWin.plugins.logIn", { where: folders }),
-  });
+  const where = folders && t("settingsWin.plugins.logIn", { where: folders });
+  return newTitle === undefined
+    ? t("settingsWin.plugins.logChange", { what, title, where })
+    : t("settingsWin.plugins.logRename", { what, title, newTitle, where });
 }
 
 export function wireActivityLog({ el, context, data }: PluginsPage): void {
@@ -74,19 +85,24 @@ export function wireActivityLog({ el, context, data }: PluginsPage): void {
     pluginsView.isWholeLogShown = !pluginsView.isWholeLogShown;
     await context.redraw();
   });
-  for (const [place, entry] of data.activity.log.entries()) {
+  const wireUndo = (place: string, planId: string, change: number | null) =>
+    onClick(el, `stPluginsLogUndo-${place}`, async (button) => {
+      const undo = () => attempt(features.plugins.undoPluginPlan(planId, change));
+      const undone = await whileBusy(button, null, undo);
+      if (!undone) return;
+      say(el, "stPluginWrite", undone.message, !undone.isWhole);
+      await context.redraw();
+    });
+  const wireOpen = (place: string, relPath: string) =>
     onClick(el, `stPluginsLogOpen-${place}`, () => {
       context.closeWindow({ immediate: true, restoreFocus: false });
-      return context.onOpenNote(entry.relPath ?? "");
+      return context.onOpenNote(relPath);
     });
-    onClick(el, `stPluginsLogUndo-${place}`, async () => {
-      const undone = await attempt(features.plugins.undoPluginChange(entry));
-      if (undone?.ok) {
-        say(el, "stPluginWrite", t("settingsWin.plugins.undoDone"));
-        await context.redraw();
-      } else {
-        say(el, "stPluginWrite", t("settingsWin.plugins.undoRefused"), true);
-      }
-    });
+  for (const [place, { id, lines }] of data.activity.log.entries()) {
+    wireUndo(`${place}`, id, null);
+    for (const { index, relPath } of lines) {
+      wireOpen(lines.length === 1 ? `${place}` : `${place}-${index}`, relPath);
+      wireUndo(`${place}-${index}`, id, index);
+    }
   }
 }

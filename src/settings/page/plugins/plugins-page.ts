@@ -2,7 +2,7 @@
 // has opened, and the one message that is shown.
 import type { LanguagePackRecord } from "../../../looks/common/packs";
 import type {
-  ActivityListEntry,
+  ActivityEntry,
   PluginAccessOverview,
   PluginListEntry,
   PluginResourceReport,
@@ -33,7 +33,7 @@ export interface PluginsData {
   languages: readonly LanguagePackRecord[];
   access: PluginAccessOverview;
   resources: PluginResourceReport;
-  activity: { enabled: boolean; log: ActivityListEntry[] };
+  activity: { enabled: boolean; log: ActivityEntry[] };
 }
 
 export interface PluginsPage extends SectionLifecycle {
