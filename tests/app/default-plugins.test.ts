@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
@@ -113,10 +114,14 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await noteHolds(TAXES, "- [x] Formular holen\n- [ ] Blumen gießen\n");
   await enterPanel();
   await taskNamed("Blumen gießen");
-  await click("#tasks .text");
-  await driver.switchTo().window(main);
-  const route = () => driver.executeScript<string>("return location.hash");
-  await wait(async () => (await route()).startsWith("#note/"), "a click on a task opens its note");
+  await wait(async () => {
+    await enterPanel();
+    await click("#tasks .text");
+    // With the driver the focus would leave the panel too soon.
+    await delay(500);
+    await driver.switchTo().window(main);
+    return driver.executeScript<boolean>("return location.hash.startsWith('#note/')");
+  }, "a click on a task opens its note");
 });
 
 test("the open note is saved as plain text, and building blocks have their button", async () => {

@@ -20,6 +20,7 @@ let inputs = 0;
 let lastInputAt = Number.NEGATIVE_INFINITY;
 /** The last key or press went into a text; a button or a command would have asked for something. */
 let wentIntoText = false;
+let textKeys = 0;
 
 for (const type of ["keydown", "pointerdown", "input"] as const) {
   window.addEventListener(type, noteInput, { capture: true, passive: true });
@@ -35,6 +36,7 @@ function noteInput(event: Event): void {
   wentIntoText =
     field !== null &&
     (event instanceof KeyboardEvent ? isTextKey(event, field) : isPlainPress(event as MouseEvent));
+  if (wentIntoText && event instanceof KeyboardEvent) textKeys += 1;
 }
 
 function isTextKey(event: KeyboardEvent, field: Element): boolean {
@@ -89,6 +91,12 @@ function whenRested(busyUntil: () => number, callback: () => void): () => void {
 export function watchHands(): () => boolean {
   const before = inputs;
   return () => inputs === before;
+}
+
+/** The answer tells whether somebody has written in this page since the call. */
+export function watchWriting(): () => boolean {
+  const before = textKeys;
+  return () => textKeys !== before;
 }
 
 /**

@@ -1,5 +1,6 @@
 // What pages of plugins can put between the user and the work: another note, a dialog of the system. It is
 // for those who are busy with the plugin, in a panel that has the focus or by a command that still runs.
+import { watchWriting } from "../../frame/page/attention";
 import { isPageLocked } from "../../frame/page/page-lock";
 import { t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
@@ -12,6 +13,8 @@ type Call = () => Promise<PluginInvokeResult>;
 export function createInterruptions(hasFocus: (page: RunningPage) => Promise<boolean>) {
   /** Until it is closed, no other opens. */
   let lastDialog: Promise<unknown> = Promise.resolve();
+  /** By plugin: whether somebody has written since its last admitted request for a note. */
+  const notesAsked = new Map<string, () => boolean>();
 
   async function show(page: RunningPage, what: "note" | "dialog", call: Call) {
     if (page.panelId !== null) {
@@ -41,12 +44,21 @@ export function createInterruptions(hasFocus: (page: RunningPage) => Promise<boo
   return {
     /** Carries out a request of the page, unless it would interrupt somebody. */
     async admit(page: RunningPage, method: string, call: Call): Promise<PluginInvokeResult> {
-      if (method === "notes.open") return show(page, "note", call);
+      if (method === "notes.open") {
+        return show(page, "note", () => {
+          notesAsked.set(page.id, watchWriting());
+          return call();
+        });
+      }
       if (method !== "files.save") return call();
       const answer = lastDialog.then(() => showDialog(page, call));
       lastDialog = answer.catch(() => {});
       return answer;
     },
+
+    /** The plugin may have had to wait, and somebody writes in another note by now. */
+    mayOpenNote: (pluginId: string): boolean =>
+      notesAsked.get(pluginId)?.() === false && !isPageLocked(),
   };
 }
 

@@ -30,8 +30,7 @@ export function followPluginEvents(host: PluginHost, refresh: () => Promise<bool
     host.send(pluginId, "stream", payload);
   });
   pluginsApi.onOpenNote(async ({ pluginId, relPath }) => {
-    // The plugin may have had to wait, and somebody writes in another note by now.
-    if (typeof relPath !== "string" || !(await host.isInUse(pluginId))) return;
+    if (typeof relPath !== "string" || !host.mayOpenNote(pluginId)) return;
     await refreshAll();
     await navigateTo(noteRoute(relPath));
   });

@@ -3,6 +3,7 @@ import type { ChildViewEvent } from "../../desktop/page/child-views";
 import type { PluginInvokeResult, PluginListEntry } from "../common/records";
 import { createPluginHost, type PluginHost } from "./plugin-host";
 
+vi.mock("../../frame/page/attention", () => ({ watchWriting: () => () => hasWritten }));
 vi.mock("../../frame/page/page-lock", () => ({ isPageLocked: () => isLocked }));
 
 const SECOND = 1000;
@@ -15,6 +16,7 @@ let hanging = "";
 /** Has the user's keys. */
 let focused = "";
 let isLocked = false;
+let hasWritten = false;
 let tell: (event: ChildViewEvent) => void;
 let host: PluginHost;
 const container = { show: vi.fn(), hide: vi.fn() };
@@ -66,6 +68,7 @@ afterEach(() => {
   host.stopAll();
   focused = "";
   isLocked = false;
+  hasWritten = false;
   invoke.mockReset().mockResolvedValue({ ok: true, result: 7 });
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -220,6 +223,13 @@ test("a panel opens notes and dialogs while it has the focus, and none for a whi
   isLocked = false;
   expect(codes("one/board")).toEqual(["NOT_IN_USE", "NOT_IN_USE", "NOT_IN_USE"]);
   expect(invoke).not.toHaveBeenCalled();
+  expect(host.mayOpenNote("one")).toBe(false);
+  ask("one/board", "0", "notes.open");
+  await wait();
+  expect(host.mayOpenNote("one")).toBe(true);
+  hasWritten = true;
+  expect(host.mayOpenNote("one")).toBe(false);
+  invoke.mockClear();
 
   // One after the other, until the user has had enough.
   let decide = (_result: unknown) => {};
@@ -234,7 +244,7 @@ test("a panel opens notes and dialogs while it has the focus, and none for a whi
   expect(invoke).toHaveBeenCalledTimes(2);
   decide({ saved: false });
   await wait();
-  expect(codes("one/board").slice(3)).toEqual([true, true, "DENIED_RECENTLY", "DENIED_RECENTLY"]);
+  expect(codes("one/board").slice(4)).toEqual([true, true, "DENIED_RECENTLY", "DENIED_RECENTLY"]);
   await wait(10 * SECOND);
   ask("one/board", "h", "files.save");
   await wait();

@@ -407,11 +407,7 @@ export function createPluginHost(options: PluginHostOptions) {
       }
       void startKept();
     },
-    /** Whether the user works in its panel, or waits for a command of it. */
-    async isInUse(id: string): Promise<boolean> {
-      if ((pages.get(id)?.runs.size ?? 0) > 0) return true;
-      return shown?.id === id && hasFocus(shown);
-    },
+    mayOpenNote: interruptions.mayOpenNote,
     isKeptRunning: (id: string) => kept.has(id),
     isRunning,
     isSuspended: (id: string) => suspended.has(id),

@@ -141,11 +141,18 @@ test("stopped plugins are named with the reason, and a plugin can open a note", 
   expect(toast()).toContain("„Tafel“ wurde beendet (Ressourcengrenze)");
   backEnd.send("onEmergencyStopped", {});
   expect(toast()).toContain("Schreibzugriff für Plugins gesperrt");
-  await backEnd.send("onOpenNote", { pluginId: "board", relPath: "A/B/late.md" });
+  await backEnd.send("onOpenNote", { pluginId: "board", relPath: "A/B/unasked.md" });
   expect(renderNote).not.toHaveBeenCalled();
   void runCommand("panel:board:wall");
-  await backEnd.send("onOpenNote", { pluginId: "board", relPath: "A/B/c d.md" });
-  expect(renderNote).toHaveBeenCalledWith("A/B/c d.md");
+  Object.assign(backEnd.answers, {
+    async invoke(pluginId: string) {
+      await backEnd.send("onOpenNote", { pluginId, relPath: "A/B/c d.md" });
+      return { ok: true, result: null };
+    },
+  });
+  const message = { type: "request", id: "r1", method: "notes.open" };
+  tell({ kind: "message", key: "board/wall", message, size: 1 });
+  await vi.waitFor(() => expect(renderNote).toHaveBeenCalledWith("A/B/c d.md"));
   host.closePanel();
 });
 
