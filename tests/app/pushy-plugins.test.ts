@@ -8,11 +8,12 @@ import { type Session, startSession } from "./session";
 
 const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
 const SENTENCE = "Mehl und Wasser kneten und eine Stunde ruhen lassen";
-const RIGHTS = ["files.save", "notes.read", "notes.update", "ui.panel"];
+const RIGHTS = ["files.save", "notes.read", "notes.update", "ui.command", "ui.panel"];
 
 const page = (script: string) =>
   `<!doctype html><script src="/__sdk.js"></script><script src="${script}"></script>`;
 const FILES = {
+  "index.html": '<!doctype html><script src="/__sdk.js"></script>',
   "pushy.html": page("pushy.js"),
   /** Wants everything, above all when the user turns away. */
   "pushy.js": `
@@ -57,10 +58,15 @@ beforeAll(async () => {
   application = await startApplication({
     notes: { [BREAD]: "", [SOUP]: "Wasser\n" },
     config: { categoryStartupBehavior: "allOpen" },
-    state: { pluginWriteAccess: true, plugins: { pushy: { enabled: true, granted: RIGHTS } } },
+    state: {
+      pluginWriteAccess: true,
+      plugins: { pushy: { enabled: true, granted: RIGHTS } },
+      pluginSettings: { pushy: { keepRunning: true } },
+    },
     prepare(wiki) {
       const panels = ["pushy", "game"].map((id) => ({ id, title: id, page: `${id}.html` }));
-      const manifest = { id: "pushy", permissions: RIGHTS, contributes: { panels } };
+      const commands = [{ id: "rest", title: "Ruhen" }];
+      const manifest = { id: "pushy", permissions: RIGHTS, contributes: { commands, panels } };
       writePlugin(join(wiki, "../config/vrelka-wiki/plugins"), manifest, FILES);
     },
     environment: session.environment,
@@ -115,4 +121,17 @@ test("clicks that are meant for a panel approve nothing", async () => {
   click(approve, 20);
   await find('.plan-dialog [data-action="discard"]:focus');
   expect(readNoteFile(application, SOUP)).toBe("Wasser\n");
+});
+
+test("stopped plugins stay stopped, also when another wiki has loaded the page anew", async () => {
+  const { driver, find, wait } = application;
+  const views = async () => (await driver.getAllWindowHandles()).length - 1;
+  await wait(async () => (await views()) > 0, "they run");
+  await ask("return vrelkaAPI.pluginsApi.emergencyStop()");
+  await wait(async () => (await views()) === 0, "they are stopped");
+  await ask("return vrelkaAPI.pluginsApi.setSetting('pushy', 'keepRunning', true)");
+  await driver.navigate().refresh();
+  await find(".nav-top");
+  await delay(3000);
+  expect(await views()).toBe(0);
 });
