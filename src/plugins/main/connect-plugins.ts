@@ -131,8 +131,8 @@ function createPluginSystem(
     emit(event) {
       sendEvent(getMainWindow(), "plugins:stream", event);
       pace.countMessage(event.pluginId, event);
-      return pace.rest(event.pluginId);
     },
+    rest: pace.rest,
   });
   const reader = createReaderThread(join(shell.paths.scripts, "note-reader.js"));
   const readableWiki = () => {

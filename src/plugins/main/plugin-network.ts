@@ -68,12 +68,14 @@ export type PluginNetwork = ReturnType<typeof createPluginNetwork>;
 export function createPluginNetwork({
   fetchImpl = fetch,
   emit,
+  rest = async () => {},
   appVersion = "",
   limits: changedLimits,
 }: {
   fetchImpl?: typeof fetch;
-  /** The stream goes on when the answer is fulfilled. */
-  emit(event: PluginStreamEvent): unknown;
+  emit(event: PluginStreamEvent): void;
+  /** Waited for before the plugin gets more: servers can send faster than its pages can take it. */
+  rest?(pluginId: string): Promise<void>;
   appVersion?: string;
   limits?: Partial<NetworkLimits>;
 }) {
@@ -148,6 +150,7 @@ export function createPluginNetwork({
       } catch (error) {
         throw describe(job, error);
       }
+      await rest(context.pluginId);
       const body = Buffer.concat(pieces).toString("utf8");
       return { status: response.status, headers: headersOf(response), body };
     } finally {
@@ -177,7 +180,8 @@ export function createPluginNetwork({
     const { pluginId } = job;
     const tell = async (event: StreamPart) => {
       try {
-        await emit({ pluginId, streamId, ...event });
+        emit({ pluginId, streamId, ...event });
+        await rest(pluginId);
       } catch {
         // The window is gone.
       }
