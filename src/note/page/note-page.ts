@@ -30,7 +30,7 @@ import { refreshAfterSave } from "../../frame/page/refresh";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setNoteBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { activeUiDesign, currentRender } from "../../frame/page/routes/render";
-import { mayViewTakeFocus, navigateAfterEntryMutation } from "../../frame/page/routes/router";
+import { navigateAfterEntryMutation, takeViewFocus } from "../../frame/page/routes/router";
 import { wireSplitResizer } from "../../frame/page/split-resizer";
 import { els, state } from "../../frame/page/state";
 import { applyViewMode, focusCurrentWritingArea, isFocusMode } from "../../frame/page/view-mode";
@@ -162,7 +162,7 @@ export async function renderNote(relPath: string): Promise<void> {
     showQuickFeedback(t(reason));
   }
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
-  else if (mayViewTakeFocus()) focusCurrentWritingArea();
+  if (takeViewFocus()) focusCurrentWritingArea();
   restoreScrolling(page);
 }
 

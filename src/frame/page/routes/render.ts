@@ -18,6 +18,7 @@ const LONGEST_PREPARATION_MS = 300;
 /** Counts the drawings. */
 export let renderSequence = 0;
 let drawnHash: string | null = null;
+let latestDrawing: Promise<void> | null = null;
 
 export const activeUiDesign = (): UiDesign => resolveUiDesign(state.project.config?.uiDesign);
 
@@ -31,10 +32,20 @@ export function currentRender(): () => boolean {
 }
 
 /**
- * Completes when the view is drawn, and only then can the user go on: a view adds what takes longer
- * without being waited for.
+ * Completes when the view is drawn, by this or a newer drawing, and only then can the user go on: a view
+ * adds what takes longer without being waited for.
  */
 export async function render(): Promise<void> {
+  let awaited = drawRoute();
+  latestDrawing = awaited;
+  await awaited;
+  while (awaited !== latestDrawing) {
+    awaited = latestDrawing;
+    await awaited;
+  }
+}
+
+async function drawRoute(): Promise<void> {
   renderSequence += 1;
   const isCurrent = currentRender();
   const slug = currentSlug();

@@ -38,8 +38,15 @@ export const whenNavigated = async (): Promise<void> => {
 /** The route that quick orders such as "the next note" count from. */
 export const awaitedHash = (): string => nextHash ?? renderedHash;
 
-/** For a view that wants the focus once it is there: not if the person has gone elsewhere meanwhile. */
-export const mayViewTakeFocus = (): boolean => mayTakeFocus();
+/**
+ * For a view that wants the focus once it is there: it may have it once, whichever drawing comes to its
+ * end, and not if the person has gone elsewhere meanwhile.
+ */
+export function takeViewFocus(): boolean {
+  const mayTake = mayTakeFocus();
+  mayTakeFocus = () => false;
+  return mayTake;
+}
 
 /** Answers whether `hash` is the route shown once all orders of the moment have been carried out. */
 export async function navigateTo(hash: string, { replace = false } = {}): Promise<boolean> {
