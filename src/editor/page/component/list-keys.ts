@@ -4,7 +4,7 @@ import {
   deleteMarkupBackward,
   insertNewlineContinueMarkupCommand,
 } from "@codemirror/lang-markdown";
-import { getIndentUnit, syntaxTree } from "@codemirror/language";
+import { forceParsing, getIndentUnit, syntaxTree } from "@codemirror/language";
 import {
   countColumn,
   type EditorState,
@@ -13,7 +13,7 @@ import {
   type Text,
   type Transaction,
 } from "@codemirror/state";
-import type { KeyBinding } from "@codemirror/view";
+import type { Command, KeyBinding } from "@codemirror/view";
 import { wikiLinkQuery } from "./wikilink-completion";
 
 interface Item {
@@ -27,21 +27,35 @@ interface Item {
 const ITEM = /^[ \t]*(?:[-*+]|(\d{1,9})[.)])(?:[ \t]+|$)/;
 const LINE_START = /^[ \t]*(\d{1,9}(?=[.)](?:[ \t]|$)))?/;
 const TAB_WIDTH = 4;
+const LONGEST_READING_MS = 100;
 /** What stands further right of an item's text is code. */
 const WIDEST_INDENT = 3;
 
 /** In an empty item it ends the list, also a list of one item. */
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
 
+/** On a busy machine the text may not be read as far as the cursor yet, and a list would be none. */
+const whereTextIsRead =
+  (command: StateCommand): Command =>
+  (view) => {
+    forceParsing(view, view.state.selection.main.to, LONGEST_READING_MS);
+    return command(view);
+  };
+
 export const listKeys: KeyBinding[] = [
   {
     key: "Enter",
-    run: ({ state, dispatch }) =>
+    run: whereTextIsRead(({ state, dispatch }) =>
       continueMarkup({ state, dispatch: (transaction) => dispatch(partFromList(transaction)) }),
+    ),
   },
-  { key: "Backspace", run: deleteMarkupBackward },
+  { key: "Backspace", run: whereTextIsRead(deleteMarkupBackward) },
   { key: "Tab", run: (view) => acceptCompletion(view) || areTitlesSought(view.state) },
-  { key: "Tab", run: shiftLines(1), shift: shiftLines(-1) },
+  {
+    key: "Tab",
+    run: whereTextIsRead(shiftLines(1)),
+    shift: whereTextIsRead(shiftLines(-1)),
+  },
 ];
 
 /** Suggestions take no key at the moment they open. The line must not get it instead. */
