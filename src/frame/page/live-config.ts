@@ -1,8 +1,10 @@
 // The settings of the open wiki, as the page follows them. Every configuration that the back end
 // answers comes in through `adoptConfig`, and whoever shows a setting hears of its changes.
 import { vrelkaAPI } from "../../bridge/page/api";
+import { t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting, type SettingKey, type SettingValues } from "../../wiki/common/settings";
+import { showNotice } from "./dialogs/toast";
 import { setProjectConfig, state } from "./state";
 
 type Show<Key extends SettingKey> = (settings: Pick<SettingValues, Key>) => void;
@@ -21,9 +23,14 @@ export function adoptConfig(config: ProjectConfig): void {
   for (const follower of followers) follower();
 }
 
-/** For what the settings window offers, and the frame too. */
+/** For what the settings window offers, and the frame too. Says so when it can't be saved. */
 export async function updateWikiSettings(patch: Partial<SettingValues>): Promise<void> {
-  adoptConfig(await vrelkaAPI.settings.update(patch));
+  try {
+    adoptConfig(await vrelkaAPI.settings.update(patch));
+  } catch (error) {
+    console.error("[Vrelka Wiki] Einstellung wurde nicht gespeichert:", error);
+    showNotice(t("settingsWin.saveFailed"));
+  }
 }
 
 /** Shows the settings now, and again whenever one of them has changed, wherever that happened. */

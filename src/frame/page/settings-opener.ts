@@ -10,12 +10,17 @@ import { noteRoute } from "./routes/route";
 import { navigateTo } from "./routes/router";
 import { els, setProject, state } from "./state";
 
+/** Set by the build; empty where the package names none. */
+declare const APPLICATION_HOMEPAGE: string;
+
 /** Called once, when the page loads. */
 export function wireSettingsAndHelpButtons(): void {
   document
     .getElementById("btnSettings")
     ?.addEventListener("click", () => void openSettingsWindow());
   els.btnAbout.addEventListener("click", () => void showAboutDialog());
+  // Reports go to the home page's repository.
+  els.btnBugReport.hidden = !APPLICATION_HOMEPAGE;
   els.btnBugReport.addEventListener("click", () => void features.system.showBugReportModal());
 }
 

@@ -64,11 +64,7 @@ async function toggleThemeMode(): Promise<void> {
   if (isPageLocked()) return;
   const themeMode = isLight() ? "dark" : "light";
   applyThemeMode(themeMode);
-  try {
-    await updateWikiSettings({ themeMode });
-  } catch (error) {
-    console.error("Hell/Dunkel-Modus konnte nicht gespeichert werden:", error);
-  }
+  await updateWikiSettings({ themeMode });
 }
 
 const isLight = (): boolean => document.body.classList.contains("theme-light");

@@ -63,6 +63,7 @@ export const renderSecuritySection: RenderSection = (el, config, _updateSetting,
       }
       context.adoptConfig(result.config);
       await context.redraw();
+      if (newPassword) showMessage("settingsWin.security.saved", false);
     } catch (error) {
       console.error("[Vrelka Wiki] App-Passwortschutz wurde nicht geändert:", error);
       showMessage(failed);

@@ -7,7 +7,9 @@ import { loadMainWindowPage } from "../../frame/page/test-page";
 import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
 
 const update = vi.fn(async (patch: object) => ({ ...patch }));
-const setAppLockPassword = vi.fn(async () => ({ ok: false, reason: "CURRENT_PASSWORD_WRONG" }));
+const setAppLockPassword = vi.fn(
+  async (): Promise<object> => ({ ok: false, reason: "CURRENT_PASSWORD_WRONG" }),
+);
 const unanswered = async () => {
   throw new Error("No handler registered for 'sync:getAutoSyncSettings'");
 };
@@ -170,7 +172,7 @@ test("a way to close that can't be had is not offered, one that was not saved no
   await vi.waitFor(() => expect(find('#stCloseBehavior [value="ask"]').checked).toBe(true));
 });
 
-test("a password of blanks can be given as the current one", async () => {
+test("a password of blanks can be given as the current one, and a new one is confirmed", async () => {
   config = { appLock: { enabled: true } };
   await open("security");
   find("#stAppLockToggle").click();
@@ -182,6 +184,10 @@ test("a password of blanks can be given as the current one", async () => {
   setAppLockPassword.mockResolvedValueOnce({ ok: false, reason: "RATE_LIMITED" });
   find("#stAppLockToggle").click();
   await vi.waitFor(() => expect(textOf("#stAppLockFeedback")).toContain("kurze Pause"));
+  setAppLockPassword.mockResolvedValueOnce({ ok: true, config });
+  find("#stNewAppLockPw").value = "neu";
+  find("#stSetAppLockPw").click();
+  await vi.waitFor(() => expect(textOf("#stAppLockFeedback")).toContain("gilt ab jetzt"));
 });
 
 test("texts of a language pack never become elements", async () => {

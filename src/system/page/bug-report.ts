@@ -47,9 +47,7 @@ export async function showBugReportModal(): Promise<void> {
   const closeX = dialogCloseX();
   closeX.title = t("app.backupError.closeX");
   closeX.setAttribute("aria-label", t("app.backupError.closeX"));
-  // A build that names no home page has no form to lead to.
-  const hasForm = APPLICATION_HOMEPAGE !== "";
-  const cancel = dialogButton("cancel", t(hasForm ? "app.cancel" : "app.about.close"));
+  const cancel = dialogButton("cancel", t("app.cancel"));
   const open = dialogButton("open-codeberg", t("app.bug.openCodeberg"), "primary");
   const title = element("div", { class: "prompt-title bug-report-title" }, svgIcon(Bug));
   title.append(t("app.bug.title"));
@@ -64,15 +62,15 @@ export async function showBugReportModal(): Promise<void> {
         chip(t("app.bug.platform"), facts.platform),
         chip(facts.shell.name, facts.shell.version),
       ),
-      ...(hasForm ? [formNote()] : []),
+      formNote(),
       ...(latest ? [reportCard(latest)] : []),
-      element("div", { class: "prompt-actions" }, cancel, ...(hasForm ? [open] : [])),
+      element("div", { class: "prompt-actions" }, cancel, open),
     ],
     dismissed: undefined,
     surfaceClass: "bug-report-modal",
     titleElement: title,
     initialFocus: closeX,
-    primaryAction: hasForm ? open : cancel,
+    primaryAction: open,
   });
   for (const button of [closeX, cancel]) button.addEventListener("click", () => answer(undefined));
   open.addEventListener("click", () => {

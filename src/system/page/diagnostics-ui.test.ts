@@ -127,12 +127,3 @@ it("announces a report once, and opens it", async () => {
   expect(find(".diagnostics-toast")).toBeNull();
   expect(find<HTMLSelectElement>("select").value).toBe("1");
 });
-
-it("offers no form where the build names no home page", async () => {
-  vi.stubGlobal("APPLICATION_HOMEPAGE", "");
-  await showBugReportModal();
-  expect(find('[data-action="open-codeberg"]')).toBeNull();
-  expect(find(".bug-report-facts").textContent).toContain("v1.2.3");
-  click('[data-action="cancel"]');
-  expect(find(".prompt-overlay")).toBeNull();
-});

@@ -42,11 +42,7 @@ async function switchLanguage(language: string): Promise<void> {
   // The back end translates what plugins show, which is drawn again next.
   await vrelkaAPI.i18n.setLanguage(language).catch(() => {});
   refreshLanguageDependentUi();
-  try {
-    await updateWikiSettings({ language });
-  } catch (error) {
-    console.error("Sprache konnte nicht gespeichert werden:", error);
-  }
+  await updateWikiSettings({ language });
 }
 
 function entryHtml(choice: string, text: string, isCurrent = false): string {

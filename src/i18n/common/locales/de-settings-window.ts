@@ -353,6 +353,7 @@ export default {
     removeFailed: "Der App-Passwortschutz konnte nicht entfernt werden.",
     needNew: "Bitte gib ein neues Passwort ein.",
     needPw: "Bitte gib ein Passwort ein.",
+    saved: "Das neue Passwort gilt ab jetzt.",
     saveFailed: "Das App-Passwort konnte nicht gespeichert werden.",
   },
   designs: {

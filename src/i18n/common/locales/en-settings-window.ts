@@ -353,6 +353,7 @@ export default {
     removeFailed: "App password protection could not be removed.",
     needNew: "Please enter a new password.",
     needPw: "Please enter a password.",
+    saved: "The new password applies from now on.",
     saveFailed: "The app password could not be saved.",
   },
   designs: {

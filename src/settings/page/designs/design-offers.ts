@@ -5,10 +5,11 @@ import { vrelkaAPI } from "../../../bridge/page/api";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { DesignOffer } from "../../../looks/common/packs";
 import { block, button2, row } from "../settings-controls";
-import type { SectionContext } from "../settings-section";
 import { find, onClick, whileBusy } from "../settings-wiring";
 import { openGallery } from "./design-gallery";
-import type { PacksView } from "./packs-view";
+import { messageOf, type PacksView, type RunChange } from "./packs-view";
+
+const CATALOGUE = "stPdCatalogue";
 
 /** A build setting; without an address there is nothing to download. */
 declare const APPLICATION_DESIGN_CATALOGUE: string;
@@ -28,15 +29,17 @@ const ERRORS: Readonly<Record<string, MessageKey>> = {
   downgrade: "settingsWin.designs.errConflict",
 };
 
-export function offerRows({ offers }: PacksView): string[] {
+export function offerRows(view: PacksView): string[] {
   if (!APPLICATION_DESIGN_CATALOGUE) return [];
-  const browse = button2("stPdCatalogue", t("settingsWin.designs.catalogButton"));
-  const head = row(t("settingsWin.designs.catalogLabel"), "", browse);
-  if (offers?.length !== 0) return [head, ...(offers ?? []).map(offerRow)];
+  const { offers } = view;
+  const browse = button2(CATALOGUE, t("settingsWin.designs.catalogButton"));
+  const below = messageOf(view, CATALOGUE);
+  const head = row(t("settingsWin.designs.catalogLabel"), "", browse, { below });
+  if (offers?.length !== 0) return [head, ...(offers ?? []).map((offer) => offerRow(offer, view))];
   return [head, block(`<p>${escapeHtml(t("settingsWin.designs.catalogNone"))}</p>`)];
 }
 
-function offerRow(offer: DesignOffer): string {
+function offerRow(offer: DesignOffer, view: PacksView): string {
   const { pluginId, label, description, version, size, installedVersion, enabled } = offer;
   const texts = {
     new: t("settingsWin.designs.meta", { version, size: formatSize(size) }),
@@ -51,36 +54,39 @@ function offerRow(offer: DesignOffer): string {
   return row(label, note, action ? button2(`stPdDownload-${pluginId}`, action) : "", {
     labelButton: `stPdOffer-${pluginId}`,
     title: t("settingsWin.designs.mineHint"),
+    below: messageOf(view, `stPdOffer-${pluginId}`),
   });
 }
 
-export function wireOffers(el: HTMLElement, view: PacksView, context: SectionContext): void {
+export function wireOffers(el: HTMLElement, view: PacksView, run: RunChange): void {
   const loadOffers = async () => {
     const answer = await settle(vrelkaAPI.designs.listAvailable());
     if (answer.ok) view.offers = answer.designs;
     return answer;
   };
-  onClick(el, "stPdCatalogue", async (button) => {
-    view.say(t("settingsWin.designs.loading"));
-    const answer = await whileBusy(button, null, loadOffers);
-    view.say(answer.ok ? "" : errorText(answer.error), !answer.ok);
-    context.redrawWhenFree();
-  });
+  /** The button says that it is being loaded, so that nothing moves meanwhile. */
+  const load = <Answer>(button: HTMLButtonElement, request: () => Promise<Answer>) =>
+    whileBusy(button, t("settingsWin.designs.loading"), request);
+  onClick(el, CATALOGUE, (button) =>
+    run(CATALOGUE, async () => {
+      const answer = await load(button, loadOffers);
+      return answer.ok ? { text: "", isError: false } : failure(answer.error);
+    }),
+  );
   for (const { pluginId, label, previewCount: count, ...offer } of view.offers ?? []) {
     const downloadId = `stPdDownload-${pluginId}`;
-    onClick(el, downloadId, async (button) => {
-      view.say(t("settingsWin.designs.loading"));
-      const request = () => settle(vrelkaAPI.designs.download(pluginId));
-      const answer = await whileBusy(button, null, request);
-      if (answer.ok) {
+    onClick(el, downloadId, (button) =>
+      run(`stPdOffer-${pluginId}`, async () => {
+        const answer = await load(button, () => settle(vrelkaAPI.designs.download(pluginId)));
+        if (!answer.ok) return failure(answer.error);
         await loadOffers();
         const done = answer.enabled ? "downloadDone" : "downloadDoneOff";
-        view.say(t(`settingsWin.designs.${done}`, { label: answer.label }));
-      } else {
-        view.say(errorText(answer.error), true);
-      }
-      context.redrawWhenFree();
-    });
+        return {
+          text: t(`settingsWin.designs.${done}`, { label: answer.label }),
+          isError: false,
+        };
+      }),
+    );
     onClick(el, `stPdOffer-${pluginId}`, () =>
       openGallery({
         title: label,
@@ -116,4 +122,7 @@ function settle<Answer>(request: Promise<Answer>): Promise<Answer | { ok: false;
   return request.catch(() => ({ ok: false, error: "failed" }) as const);
 }
 
-const errorText = (code: string) => t(ERRORS[code] ?? "settingsWin.designs.errFailed");
+const failure = (code: string) => ({
+  text: t(ERRORS[code] ?? "settingsWin.designs.errFailed"),
+  isError: true,
+});

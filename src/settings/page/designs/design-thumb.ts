@@ -21,7 +21,13 @@ export function showThumbsOnHover(
   let named: Element | null = null;
   let preview: HTMLElement | null = null;
 
+  // Whoever draws the section anew, or closes the window, takes the name away without the pointer
+  // having left it. Its size then changes to nothing.
+  const watcher = new ResizeObserver(() => {
+    if (!named?.isConnected) hide();
+  });
   const hide = () => {
+    watcher.disconnect();
     preview?.remove();
     preview = null;
     named = null;
@@ -33,17 +39,18 @@ export function showThumbsOnHover(
     const load = name && loadById.get(name.id);
     if (!load) return;
     named = name;
+    watcher.observe(name);
     preview = element("div", { class: "pd-hover" }, t("settingsWin.designs.loading"));
     document.body.append(preview);
     place(preview, name);
-    const address = await load();
+    const picture = element("img", { src: (await load()) ?? "", alt: "" });
+    // The address may be there and the picture not.
+    const isThere = await picture.decode().then(
+      () => true,
+      () => false,
+    );
     if (named !== name || !preview) return;
-    if (!address) return hide();
-    const picture = element("img", { src: address, alt: "" });
-    await picture.decode().catch(() => {});
-    // A drawing of the section takes the name away without the pointer having left it.
-    if (named !== name || !preview || !name.isConnected) return;
-    preview.replaceChildren(picture);
+    preview.replaceChildren(isThere ? picture : t("settingsWin.designs.errFailed"));
     place(preview, name);
   };
   for (const type of ["pointerover", "focusin"]) host.addEventListener(type, show);

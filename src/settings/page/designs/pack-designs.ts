@@ -4,17 +4,15 @@ import { changeDesign, chosenDesign, packChoice } from "../../../frame/page/desi
 import { t } from "../../../i18n/page/i18n";
 import type { DesignList, DesignPackRecord } from "../../../looks/common/packs";
 import { activePackKey } from "../../../looks/page/pack-overlay";
-import { button2, card, controlLine, feedbackLine, row, stateWord } from "../settings-controls";
+import { button2, card, controlLine, row, stateWord } from "../settings-controls";
 import type { SectionContext, SectionLifecycle } from "../settings-section";
-import { find, onClick, setFeedback } from "../settings-wiring";
+import { find, onClick } from "../settings-wiring";
 import { failureText, hasCard } from "./design-cards";
 import { openGallery } from "./design-gallery";
 import { offerRows, wireOffers } from "./design-offers";
 import { showThumbsOnHover } from "./design-thumb";
 import { askKeepDesign } from "./keep-design";
-import { type PacksView, viewOf } from "./packs-view";
-
-const FEEDBACK = "stPdFeedback";
+import { messageOf, type PacksView, type RunChange, viewOf } from "./packs-view";
 
 export async function loadPackDesigns(): Promise<DesignList> {
   try {
@@ -27,13 +25,13 @@ export async function loadPackDesigns(): Promise<DesignList> {
 /** Nothing at all while packs are switched off. */
 export function packDesigns(el: HTMLElement, { masterEnabled, designs }: DesignList): string {
   const view = viewOf(el);
-  const rows = [...designs.filter(({ key }) => !hasCard(key)).map(designRow), ...offerRows(view)];
+  const own = designs.filter(({ key }) => !hasCard(key)).map((design) => designRow(design, view));
+  const rows = [...own, ...offerRows(view)];
   if (!masterEnabled || rows.length === 0) return "";
-  const message = feedbackLine(FEEDBACK, view.message, view.isError);
-  return `<div id="stPackDesignsHost">${card(rows.join(""))}${message}</div>`;
+  return `<div id="stPackDesignsHost">${card(rows.join(""))}</div>`;
 }
 
-function designRow({ key, label, description }: DesignPackRecord): string {
+function designRow({ key, label, description }: DesignPackRecord, view: PacksView): string {
   const isOn = key === activePackKey();
   const control = isOn
     ? controlLine(
@@ -44,6 +42,7 @@ function designRow({ key, label, description }: DesignPackRecord): string {
   return row(label, description, control, {
     labelButton: `stPdName-${key}`,
     title: t("settingsWin.designs.mineHint"),
+    below: messageOf(view, `stPdName-${key}`),
   });
 }
 
@@ -56,28 +55,25 @@ export function wirePackDesigns(
   const host = find(el, "stPackDesignsHost");
   const view = viewOf(el);
   let isBusy = false;
-  const say: PacksView["say"] = (message = "", isError = false) => {
-    Object.assign(view, { message, isError });
-    setFeedback(el, FEEDBACK, message, isError);
-    // It stands below a list that can be long.
-    if (message) find(el, FEEDBACK)?.scrollIntoView({ block: "nearest" });
-  };
-  view.say = say;
-
-  /** One at a time; the section is drawn anew at the end, and with it every button comes back. */
-  const run = async (change: () => Promise<string>) => {
+  /** The section is drawn anew at the end, and with it every button comes back. */
+  const run: RunChange = async (row, change) => {
     if (isBusy) return;
     isBusy = true;
     for (const button of host?.querySelectorAll("button") ?? []) button.disabled = true;
-    say();
-    say(await change(), true);
+    view.message = { row, ...(await change()) };
     isBusy = false;
+    const top = () => find(el, row)?.getBoundingClientRect().top ?? 0;
+    const before = top();
     await context.redraw();
+    // A design that has come or gone above it moves the row from under the pointer.
+    if (find(el, row)) el.scrollTop += top() - before;
   };
-  onClick(el, "stPdBack", () => run(leaveDesign));
+  const runDesign = (key: string | null, change: () => Promise<string>) =>
+    run(`stPdName-${key}`, async () => ({ text: await change(), isError: true }));
+  onClick(el, "stPdBack", () => runDesign(activePackKey(), leaveDesign));
   for (const design of designs) {
     const { key, label, previewCount: count } = design;
-    const tryOn = () => run(() => tryDesign(design));
+    const tryOn = () => runDesign(key, () => tryDesign(design));
     onClick(el, `stPdApply-${key}`, tryOn);
     onClick(el, `stPdName-${key}`, () =>
       openGallery({
@@ -91,7 +87,7 @@ export function wirePackDesigns(
       }),
     );
   }
-  wireOffers(el, view, context);
+  wireOffers(el, view, run);
   if (host) showThumbsOnHover(host, designs, view.offers ?? []);
 
   const followChanges = () => {

@@ -83,20 +83,17 @@ export function wireLanguageSources(page: PluginsPage): void {
 }
 
 async function downloadLanguage(
-  { el, context, isCurrent }: PluginsPage,
+  { el, context }: PluginsPage,
   { code }: LanguageOffer,
   button: HTMLButtonElement,
 ): Promise<void> {
-  setFeedback(el, CATALOGUE, t("settingsWin.plugins.onlineLoading"));
-  const answer = await whileBusy(button, null, () => attempt(vrelkaAPI.i18n.download(code)));
-  if (!isCurrent()) return;
-  if (!answer?.ok) {
-    setFeedback(el, CATALOGUE, errorText(answer?.error), true);
-    return;
-  }
+  const request = () => attempt(vrelkaAPI.i18n.download(code));
+  const answer = await whileBusy(button, t("settingsWin.plugins.onlineLoading"), request);
+  // The new plugin has drawn the section anew meanwhile.
+  if (!answer?.ok) return say(el, "stPluginDetails", errorText(answer?.error), true);
   const { label, enabled } = answer;
   const key = enabled ? "settingsWin.plugins.onlineDone" : "settingsWin.plugins.onlineDoneOff";
-  say(el, "stPlugins", t(key, { label }));
+  say(el, "stPluginDetails", t(key, { label }));
   context.redrawWhenFree();
 }
 

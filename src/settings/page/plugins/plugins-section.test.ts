@@ -37,8 +37,19 @@ const pluginsApi = {
   }),
   getActivity: async () => ({ enabled: true, log: [] }),
 };
+const offer = { pluginId: "sprache-fr", code: "fr", label: "Français", flag: "", version: "1.0.0" };
+const download = vi.fn<() => Promise<object>>();
+vi.stubGlobal("APPLICATION_LANGUAGE_CATALOGUE", "https://example.org/");
 vi.stubGlobal("vrelkaAPI", {
   pluginsApi,
+  i18n: {
+    getPacks: async () => [],
+    listAvailable: async () => ({
+      ok: true,
+      languages: [{ ...offer, coverage: null, installedVersion: null }],
+    }),
+    download,
+  },
   settings: { get: async () => ({}) },
   syncApi: { getAutoSyncSettings: async () => ({}) },
   onBackupStatusUpdated: () => () => {},
@@ -129,6 +140,23 @@ test("a refused value gives way to the stored one, and a rule half typed stays",
   await vi.waitFor(() => expect(pluginsApi.setAccess).toHaveBeenCalledWith(rules));
   await vi.waitFor(() => expect(find("stPluginsBlock-folders").value).toBe(""));
   expect(find("stPluginsBlock-tags").value).toBe("gehe");
+});
+
+test("a language that was downloaded is reported, though its plugin has drawn the section anew", async () => {
+  find("stPluginName-language-packs").click();
+  await vi.waitFor(() => expect(find("stLanguageOffersShow")).not.toBeNull());
+  find("stLanguageOffersShow").click();
+  await vi.waitFor(() => expect(find("stLanguageDownload-fr")).not.toBeNull());
+  download.mockImplementation(async () => {
+    const before = find("stPluginsSearch");
+    running = [];
+    tellChange();
+    await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBe(before));
+    return { ok: true, label: "Français", enabled: true };
+  });
+  find("stLanguageDownload-fr").click();
+  const message = () => find("stPluginDetailsFeedback")?.textContent;
+  await vi.waitFor(() => expect(message()).toContain("„Français“ ist installiert"));
 });
 
 test("a broken plugin tells what is wrong, as text, and can only be removed", async () => {
