@@ -1,6 +1,6 @@
 // Gives a category another place. Its notes name it in their front matter, the settings and the trash
 // by its path. All of them follow, and what the end of the application interrupts is finished when
-// the wiki opens again. Only one category moves at a time.
+// the wiki opens again.
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import type { ProjectConfig } from "../common/records";
@@ -12,16 +12,21 @@ import { renameOrMove } from "./relocate";
 import { updateTrashPathsOnMove } from "./trash";
 import { entryExists, resolveWikiEntrySafe } from "./wiki-paths";
 
-/** Stands in the configuration while a category moves. */
+/** Stands in the configuration until the notes name the new place: one move, or a list of them. */
 const UNFINISHED = "unfinishedMove";
+
+interface Move {
+  from: string;
+  to: string;
+}
 
 /** The settings have to follow next, then the notes by `settleCategory`. */
 export function moveCategory(projectPath: string, from: string, to: string): void {
-  noteMove(projectPath, { from, to });
+  changeUnfinished(projectPath, (moves) => [...moves, { from, to }]);
   try {
     renameOrMove(join(projectPath, from), join(projectPath, to));
   } catch (error) {
-    noteMove(projectPath, undefined);
+    forgetMove(projectPath, to);
     throw error;
   }
   updateTrashPathsOnMove(projectPath, from, to);
@@ -37,7 +42,7 @@ export async function settleCategory(
 ): Promise<ProjectConfig | undefined> {
   if (!statSync(join(projectPath, relPath)).isDirectory()) return undefined;
   await changeNotesBelow(projectPath, relPath);
-  return noteMove(projectPath, undefined);
+  return forgetMove(projectPath, relPath);
 }
 
 /** For a wiki that is being opened. Never raises. */
@@ -45,35 +50,42 @@ export async function finishCategoryMove(
   projectPath: string,
   config: ProjectConfig,
 ): Promise<void> {
-  const move = config[UNFINISHED];
-  if (!isRecord(move)) return;
-  const { from, to } = move;
-  try {
-    // The record can come from outside.
-    const exists = (relPath: unknown) =>
-      entryExists(resolveWikiEntrySafe(projectPath, String(relPath)));
-    if (exists(to) && !exists(from)) {
-      updateTrashPathsOnMove(projectPath, String(from), String(to));
-      syncConfigOnPathMutation(projectPath, [{ oldRelPath: String(from), newRelPath: String(to) }]);
+  for (const { from, to } of unfinishedIn(config)) {
+    try {
+      // The record can come from outside.
+      const exists = (relPath: string) => entryExists(resolveWikiEntrySafe(projectPath, relPath));
+      if (exists(to) && !exists(from)) {
+        updateTrashPathsOnMove(projectPath, from, to);
+        syncConfigOnPathMutation(projectPath, [{ oldRelPath: from, newRelPath: to }]);
+      }
+      if (exists(to)) await settleCategory(projectPath, to);
+      else forgetMove(projectPath, to);
+    } catch (error) {
+      console.warn(
+        "[Vrelka Wiki] Angefangene Umbenennung nicht beendet:",
+        error instanceof Error ? error.message : error,
+      );
     }
-    if (exists(to)) await settleCategory(projectPath, String(to));
-    else noteMove(projectPath, undefined);
-  } catch (error) {
-    console.warn(
-      "[Vrelka Wiki] Angefangene Umbenennung nicht beendet:",
-      error instanceof Error ? error.message : error,
-    );
   }
 }
 
+function unfinishedIn(config: ProjectConfig): Move[] {
+  const moves = [config[UNFINISHED]].flat().filter(isRecord);
+  return moves.map(({ from, to }) => ({ from: String(from), to: String(to) }));
+}
+
+const forgetMove = (projectPath: string, to: string) =>
+  changeUnfinished(projectPath, (moves) => moves.filter((move) => move.to !== to));
+
 /** A configuration that can't be written must not keep a category in its place. */
-function noteMove(
+function changeUnfinished(
   projectPath: string,
-  move: { from: string; to: string } | undefined,
+  change: (moves: Move[]) => Move[],
 ): ProjectConfig | undefined {
   try {
     return updateProjectConfig(projectPath, (draft) => {
-      if (move) draft[UNFINISHED] = move;
+      const moves = change(unfinishedIn(draft));
+      if (moves.length > 0) draft[UNFINISHED] = moves;
       else delete draft[UNFINISHED];
     });
   } catch {

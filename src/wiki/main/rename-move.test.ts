@@ -3,8 +3,9 @@ import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
-import { settleCategory } from "./category-moves";
+import { finishCategoryMove, settleCategory } from "./category-moves";
 import { readNoteRaw } from "./note-files";
+import { requireProjectConfig } from "./project";
 import { moveEntry, renameEntry } from "./rename-move";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 import { deleteEntry, listTrash } from "./trash";
@@ -156,4 +157,23 @@ test("what would break the levels of a wiki is refused and changes nothing", () 
     expect(() => moveEntry(wiki.path, relPath, target), `${relPath} -> ${target}`).toThrow(message);
   }
   expect(wiki.files()).toEqual(before);
+});
+
+test("every category whose move was interrupted is finished when the wiki opens", async () => {
+  const moves = [
+    { from: "A/Alt", to: "A/S" },
+    { from: "B", to: "C" },
+  ];
+  for (const unfinishedMove of [moves, moves[1]]) {
+    const wiki = createTestWiki({
+      ".wiki-config.json": JSON.stringify({ schemaVersion: 1, unfinishedMove }),
+      "A/S/n.md": note({ category: "Alt", mainCategory: "A" }),
+      "C/n.md": note({ category: "B", mainCategory: "B" }),
+    });
+    await finishCategoryMove(wiki.path, requireProjectConfig(wiki.path));
+    const isWhole = Array.isArray(unfinishedMove);
+    expect(frontmatterOf(wiki, "A/S/n.md").category).toBe(isWhole ? "S" : "Alt");
+    expect(frontmatterOf(wiki, "C/n.md").category).toBe("C");
+    expect(requireProjectConfig(wiki.path)).toEqual({ schemaVersion: 1 });
+  }
 });
