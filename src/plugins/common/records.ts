@@ -360,7 +360,7 @@ export interface ActivityLine {
   index: number;
   action: string;
   title: string;
-  /** Of a renamed note. */
+  /** Of a renamed entry. */
   newTitle?: string;
   /** Where it lies now. */
   relPath: string;

@@ -91,7 +91,7 @@ function changeOf(entry: OldEntry, index: number, entries: OldEntry[]): Recorded
   return {
     ...change,
     action: type,
-    ...(type === "note.rename" && newName && { newTitle: newName }),
+    ...(type.endsWith(".rename") && newName && { newTitle: newName }),
     ...(newPath && { newPath }),
     ...(undo && { undo }),
   };

@@ -62,6 +62,8 @@ export function carryOutPlan(
   const results = new Map<number, PlanItemResult>();
   const changes: RecordedChange[] = [];
   const failed: string[] = [];
+  /** How many notes have each, once all have their new ones. */
+  let titles: ReadonlyMap<string, number> | undefined;
 
   const isRecorded = activity.recordPlan(
     { id: planId, pluginId, pluginName, ...(quick && { quick }) },
@@ -142,18 +144,22 @@ export function carryOutPlan(
   function followTitles(item: LinkItem): PlanStatus | RecordedChange {
     const renamed = item.titles.filter(({ index }) => results.get(index)?.status === "applied");
     if (renamed.length === 0 || isGone(item.relPath)) return "denied";
-    const titles = countTitles(
-      view.all.filter(({ relPath }) => !isGone(relPath)),
-      changes,
-    );
     // The user may have left the title to another note, which would then be opened.
-    const free = renamed.filter(({ newTitle }) => titles.get(foldTitle(newTitle)) === 1);
+    const free = renamed.filter(({ newTitle }) => countNotes(newTitle) === 1);
     if (free.length === 0) return "already-exists";
     if (free.length < renamed.length) failed.push(item.title);
     const place = placeNow(changes, item.relPath);
     const { text, change } = linkChange(item, free, readNote(place).body);
     const { version } = writeNote(place, text, item.baseVersion);
     return { ...change, undo: { ...change.undo, after: version } };
+  }
+
+  function countNotes(title: string): number | undefined {
+    titles ??= countTitles(
+      view.all.filter(({ relPath }) => !isGone(relPath)),
+      changes,
+    );
+    return titles.get(foldTitle(title));
   }
 
   /** What is recorded before anything happens, so that a sudden end loses no text. */
@@ -213,12 +219,13 @@ function structureChange(item: StructureItem): RecordedChange {
   if (action.type === "create-category") {
     return { ...change, action: "category.create", undo: { kind: "category" } };
   }
-  const isRetitled = action.type === "rename" && entryKind === "note";
+  const retitled = newTitle !== undefined &&
+    entryKind === "note" && { from: oldTitle, to: newTitle };
   return {
     ...change,
     ...(newPath !== undefined && { newPath }),
-    ...(isRetitled && newTitle !== undefined && { newTitle }),
-    undo: { kind: "place", ...(isRetitled && { retitled: { from: oldTitle, to: newTitle } }) },
+    ...(newTitle !== undefined && { newTitle }),
+    undo: { kind: "place", ...(retitled && { retitled }) },
   };
 }
 

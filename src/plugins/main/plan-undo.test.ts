@@ -129,7 +129,7 @@ test("a rename is taken back with its links, however many, and the rest of its p
   expect(plan?.lines.map(({ title, newTitle }) => [title, newTitle])).toEqual([
     ["Alt", "Neu"],
     ["X", "Y"],
-    ["B", undefined],
+    ["B", "Z"],
   ]);
   expect(await undo(plan?.id, 0)).toMatchObject({ undone: 1, left: [] });
   expect(textOf(wiki, "A/Z/34.md")).toBe("[[Alt]] und [[Y]]\n");

@@ -21,7 +21,7 @@ export interface RecordedChange {
   /** Such as "note.edit"; LINKS_FOLLOWED belongs to a rename and has no line of its own. */
   action: string;
   title: string;
-  /** A renamed note has it. */
+  /** A renamed entry has it. */
   newTitle?: string;
   /** Where the entry lay before the plan, or where a new one was created. */
   relPath: string;

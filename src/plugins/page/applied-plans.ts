@@ -12,7 +12,7 @@ import { adoptConfig } from "../../frame/page/live-config";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "../../frame/page/routes/route";
-import { t } from "../../i18n/page/i18n";
+import { countLabel, t } from "../../i18n/page/i18n";
 import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
 
@@ -50,13 +50,21 @@ function describe(info: PlanAppliedInfo): string {
           title: first.title,
           where: describeLocation(first.relPath),
         })
-      : t("app.plug.changedMany", { plugin, count: noteCountLabel(applied) });
+      : t("app.plug.changedMany", { plugin, count: countEntries(changed) });
   const titles = inOneText(failed);
   const missed =
     failed.length === 1
       ? t("app.plug.failedOne", { plugin, titles })
       : t("app.plug.failedMany", { plugin, titles, count: failed.length });
   return [applied > 0 && done, failed.length > 0 && missed].filter(Boolean).join(" ");
+}
+
+/** A note whose text and name have changed is one. */
+function countEntries(changed: readonly ChangedEntry[]): string {
+  const entries = [...new Set(changed.map(({ relPath }) => relPath))];
+  return entries.every((relPath) => /\.md$/i.test(relPath))
+    ? noteCountLabel(entries.length)
+    : countLabel(entries.length, t("trash.entrySingular"), t("trash.entryPlural"));
 }
 
 function inOneText(titles: readonly string[]): string {
