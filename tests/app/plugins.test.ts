@@ -16,10 +16,15 @@ let application: Application;
 beforeAll(async () => {
   application = await startApplication({
     notes: { [BREAD]: "500 g Mehl\n", [SOUP]: "Wasser\n" },
-    config: { categoryStartupBehavior: "allOpen" },
-    state: { pluginWriteAccess: true, plugins: { cook: { enabled: true, granted: RIGHTS } } },
+    config: { categoryStartupBehavior: "allOpen", language: "en" },
+    state: {
+      // Of the wiki that was open last.
+      language: "de",
+      pluginWriteAccess: true,
+      plugins: { cook: { enabled: true, granted: RIGHTS } },
+    },
     prepare(wiki) {
-      const commands = [{ id: "season", title: "Würzen", where: ["menu"] }];
+      const commands = [{ id: "season", title: { de: "Würzen", en: "Season" }, where: ["menu"] }];
       writePlugin(
         join(wiki, "../config/vrelka-wiki/plugins"),
         { id: "cook", name: "Koch", permissions: RIGHTS, contributes: { commands } },
@@ -41,7 +46,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the note is open");
 
   await click("#titlebarPluginsBtn");
-  const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Würzen')]");
+  const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Season')]");
   await wait(
     () =>
       driver
@@ -67,7 +72,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await click(".vks-subchip:nth-child(2)");
   await click("#stPluginsLogShow");
   await click("#stPluginsLogUndo-0");
-  const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Rückgängig gemacht.";
+  const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Undone.";
   await wait(isUndone, "the log tells of it");
   expect(readNoteFile(application, BREAD)).toContain("500 g");
   await click("#vksClose");

@@ -1,5 +1,6 @@
 // Pages of foreign code that lie beneath this page, each in a process of its own. This page leaves a
 // clear hole where one is to be seen, so its menus, dialogs and notices lie above it.
+import { afterNextFrame } from "../../basics/common/steps";
 import { askWindow } from "./relay";
 import { CHILD_VIEW, type ChildViewNotice, type ChildViewRequest } from "./relay-names";
 
@@ -68,7 +69,9 @@ interface Posts {
 const PIECE_LENGTH = 65_536;
 
 export function createChildViews(): ChildViews {
-  const ask = (request: ChildViewRequest) => void askWindow(request);
+  /** Making a view holds up the window, so this page paints first what it shows with it. */
+  let painted = Promise.resolve();
+  const ask = (request: ChildViewRequest) => void painted.then(() => askWindow(request));
   /** For each open view the messages on their way, in their order. */
   const posts = new Map<string, Posts>();
 
@@ -82,7 +85,8 @@ export function createChildViews(): ChildViews {
 
   return {
     open(key, address, { label = "", awake = false } = {}) {
-      posts.set(key, { last: Promise.resolve() });
+      painted = new Promise(afterNextFrame);
+      posts.set(key, { last: painted });
       ask({ kind: "open-view", key, address, label, awake });
     },
     label: (key, label) => ask({ kind: "label-view", key, label }),

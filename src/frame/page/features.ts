@@ -185,6 +185,8 @@ export interface PluginFeatures {
   refreshPluginUi(): Promise<void>;
   /** Puts the buttons of plugins into the toolbar of the open note. */
   updateEditorPluginToolbar(): void;
+  /** Another view is shown, and the open panel names the note in it. */
+  relabelPanel(): void;
   /** Sends an event to the running frames of a plugin; false when none is running. */
   sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
   getPluginHost(): PluginRuns;

@@ -74,6 +74,8 @@ async function startLanguage(): Promise<void> {
   registerLanguagePacks(packs as PageLanguagePack[]);
   initI18n(wikiSetting("language"));
   updateDynamicI18nTexts();
+  // The back end answers in the language that it has just been told.
+  void features.plugins.refreshPluginUi();
 }
 
 function wireLockButton(): void {

@@ -30,12 +30,14 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
     header,
   );
   const hole = createPanelHole(views, drawer, () => focusElement(close, { byKey: true }));
+  const loading = element("p", { class: "plugin-panel-loading", role: "status" });
+  hole.element.append(loading);
   drawer.append(hole.element);
   document.body.append(drawer);
 
   /** Before the first of several panels. */
   let focusBefore: HTMLElement | null = null;
-  let shown: (PanelInfo & { noteTitle: string }) | null = null;
+  let shown: (PanelInfo & { viewKey: string }) | null = null;
 
   close.addEventListener("click", onClose);
   header.addEventListener("keydown", (event) => {
@@ -50,18 +52,24 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
     if (!shown) return;
     shown.title = newTitle;
     title.textContent = newTitle;
-    source.textContent = shown.noteTitle
-      ? t("app.plugUi.ppn.related", { title: shown.noteTitle })
+    loading.textContent = t("app.plugUi.ppn.loading");
+    const note = openNoteTitle();
+    source.textContent = note
+      ? t("app.plugUi.ppn.related", { title: note })
       : pluginDisplayName(shown.pluginId);
   }
 
   return {
     relabel,
     lendFocus: hole.lendFocus,
-    show(info, viewKey) {
+    show(info, viewKey, drawn) {
       if (drawer.hidden) focusBefore = focusedElement();
-      shown = { ...info, noteTitle: openNoteTitle() };
+      shown = { ...info, viewKey };
       relabel();
+      drawer.classList.add("is-loading");
+      void drawn.then(() => {
+        if (shown?.viewKey === viewKey) drawer.classList.remove("is-loading");
+      });
       drawer.hidden = false;
       document.body.classList.add("plugin-panel-open");
       hole.show(viewKey);

@@ -38,8 +38,8 @@ export interface PanelInfo {
 
 /** Where panels are to be seen, one at a time. */
 export interface PanelContainer {
-  /** The page is drawn once `ready` is fulfilled. */
-  show(info: PanelInfo, viewKey: string, ready: Promise<void>): void;
+  /** Until `drawn` is fulfilled there is nothing to be seen of the page. */
+  show(info: PanelInfo, viewKey: string, drawn: Promise<void>): void;
   hide(): void;
 }
 
@@ -103,6 +103,7 @@ export function createPluginHost(options: PluginHostOptions) {
         page.log = [...page.log, String(message ?? "").slice(0, 500)].slice(-20);
         tellListeners();
       },
+      "host.drawn": (page) => page.settleDrawn(),
       "host.commandResult": (page, { runId, ok, message }) =>
         page.runs.get(runId)?.settle({
           ok: ok === true,
@@ -352,7 +353,7 @@ export function createPluginHost(options: PluginHostOptions) {
       const page = pages.get(key) ?? launch({ key, id: pluginId, panelId, title }, file);
       page.lastActive = Date.now();
       shown = page;
-      container.show({ pluginId, panelId, title }, key, page.ready);
+      container.show({ pluginId, panelId, title }, key, page.drawn);
       if (page.isReady) send(page, "panel-shown");
       tellListeners();
       await page.ready;

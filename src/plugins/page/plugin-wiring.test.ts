@@ -4,6 +4,7 @@ import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views"
 import * as session from "../../editor/page/note-session";
 import { wikiSetting } from "../../frame/page/live-config";
 import { runCommand } from "../../frame/page/menus/commands";
+import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
 import { setProject } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
@@ -82,7 +83,7 @@ document.documentElement.dataset.theme = "light";
 setProject({ path: "/wiki", config: {} });
 connectFeatures({ views: { "note/": { classic: renderNote } }, plugins: pluginFeatures });
 const host = wirePlugins(views, Promise.resolve());
-await vi.waitFor(() => expect(document.getElementById("titlebarPluginsBtn")?.hidden).toBe(false));
+await pluginFeatures.refreshPluginUi();
 
 beforeEach(() => session.endSession());
 
@@ -109,6 +110,26 @@ test("after several panels the focus returns to where it was before the first", 
   expect(document.activeElement).toBe(before);
   expect(views.place).toHaveBeenLastCalledWith("clock/face", null, []);
   expect(document.body.className).not.toContain("plugin-panel-open");
+});
+
+test("a panel's head is there before the panel is drawn, and names the note that is open", async () => {
+  void runCommand("panel:board:wall");
+  const drawer = document.querySelector(".plugin-panel-drawer");
+  expect(drawer?.className).toContain("is-loading");
+  const message = { type: "request", id: "r1", method: "host.drawn" };
+  tell({ kind: "message", key: "board/wall", message, size: 1 });
+  await vi.waitFor(() => expect(drawer?.className).not.toContain("is-loading"));
+  const title = Object.assign(document.createElement("input"), { id: "noteTitleInput" });
+  title.value = "Rose";
+  document.body.append(title);
+  setCurrentRoute(noteRoute("A/B/Rose.md"), { replace: true });
+  openNote("A/B/Rose.md");
+  expect(text(".plugin-panel-source")).toBe("Bezug: Rose");
+  setCurrentRoute("#home", { replace: true });
+  pluginFeatures.relabelPanel();
+  expect(text(".plugin-panel-source")).toBe("Tafel");
+  title.remove();
+  host.closePanel();
 });
 
 test("the panel of a plugin that is switched off closes at once and leaves the focus alone", async () => {

@@ -45,6 +45,7 @@ let drawer: PanelDrawer;
 export const pluginFeatures: PluginFeatures = {
   refreshPluginUi: async () => void (await refresh()),
   updateEditorPluginToolbar,
+  relabelPanel: () => drawer.relabel(),
   sendToPlugin: (...event) => host.send(...event),
   getPluginHost: () => host,
   undoPluginPlan,
@@ -82,9 +83,10 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     event.stopPropagation();
     void openPluginsMenu(els.titlebarPluginsBtn);
   });
+  // After a renaming the view stays.
+  window.addEventListener("vrelka:active-note-changed", () => drawer.relabel());
   followPluginEvents(host, refresh);
   wireApprovals(drawer.lendFocus);
-  void refresh();
   return host;
 }
 

@@ -19,6 +19,9 @@ export interface RunningPage {
   readonly ready: Promise<void>;
   isReady: boolean;
   settleReady(error?: PluginHostError): void;
+  /** Fulfilled when the panel can be seen. */
+  readonly drawn: Promise<void>;
+  settleDrawn(): void;
   /** It has not said anything since it was asked for a sign of life. */
   isAskedForLife: boolean;
   /** Until then it opens no dialog: the user has just closed one without an answer. */
@@ -65,6 +68,10 @@ export function createPage(
   });
   // Nobody may be waiting for it.
   ready.catch(() => {});
+  let settleDrawn = () => {};
+  const drawn = new Promise<void>((resolve) => {
+    settleDrawn = resolve;
+  });
   const now = Date.now();
   return {
     ...place,
@@ -77,6 +84,8 @@ export function createPage(
     ready,
     isReady: false,
     settleReady,
+    drawn,
+    settleDrawn,
     isAskedForLife: false,
     noDialogBefore: 0,
   };

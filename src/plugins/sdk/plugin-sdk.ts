@@ -1,5 +1,6 @@
 // The plugin's side of its conversation with the application, served to every page of a plugin. It
 // leaves one thing behind: the frozen object `VrelkaPlugin`.
+import { afterNextFrame } from "../../basics/common/steps";
 import { wireDropDowns } from "../../frame/page/menus/drop-down";
 
 type Handler = (payload: unknown) => unknown;
@@ -13,6 +14,7 @@ interface StreamEvent extends Bag {
 const MAX_EARLY_STREAMS = 20;
 const MAX_EARLY_EVENTS = 1000;
 const MAX_MESSAGE = 500;
+const DRAWING_MS = 400;
 const LANGUAGE = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8})?$/;
 const LOCALE = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8}){0,2}$/;
 const TOKEN = /^[a-z][a-zA-Z0-9]{0,19}$/;
@@ -72,8 +74,14 @@ async function call(handler: Handler, payload: unknown): Promise<void> {
   }
 }
 
-function emit(name: string, payload: unknown): void {
-  for (const handler of handlers.get(name) ?? []) call(handler, payload);
+async function emit(name: string, payload: unknown): Promise<void> {
+  await Promise.all((handlers.get(name) ?? []).map((handler) => call(handler, payload)));
+}
+
+/** Until then the application covers the panel. Who waits longer, for a server perhaps, is seen so. */
+async function tellWhenDrawn(handled: Promise<void>): Promise<void> {
+  await Promise.race([handled, new Promise((resolve) => setTimeout(resolve, DRAWING_MS))]);
+  afterNextFrame(() => void invoke("host.drawn").catch(() => {}));
 }
 
 window.addEventListener("message", ({ source, data }) => {
@@ -103,10 +111,11 @@ function receive(name: string, payload: unknown): void {
     runCommand(bagOf(payload));
   } else if (name === "language") {
     applyLanguage(payload);
-    emit(name, currentLanguage);
+    void emit(name, currentLanguage);
   } else {
     if (name === "theme") applyTheme(payload);
-    emit(name, payload);
+    const handled = emit(name, payload);
+    if (name === "panel-shown") void tellWhenDrawn(handled);
   }
 }
 

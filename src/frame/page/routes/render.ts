@@ -77,6 +77,7 @@ async function drawRoute(): Promise<void> {
   if (offset > 0 && isCurrent() && els.contentScroll.scrollTop < offset) {
     els.contentScroll.scrollTop = offset;
   }
+  features.plugins.relabelPanel();
 }
 
 /** For the view that comes next. It must not keep the user waiting where it takes longer. */

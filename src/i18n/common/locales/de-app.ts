@@ -855,6 +855,7 @@ export default {
       related: "Bezug: {title}",
       frameBackground: "Plugin {name} (Hintergrund)",
       framePanel: "Panel {title}",
+      loading: "Wird geladen …",
     },
     host: {
       badAction: "Ungültige Aktion.",

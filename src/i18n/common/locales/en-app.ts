@@ -836,6 +836,7 @@ export default {
       related: "About: {title}",
       frameBackground: "Plugin {name} (background)",
       framePanel: "Panel {title}",
+      loading: "Loading …",
     },
     host: {
       badAction: "Invalid action.",
