@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { isSidebarFullyVisible, wireSidebar } from "./sidebar";
+import { closeSidebar, isSidebarFullyVisible, wireSidebar } from "./sidebar";
 import { els } from "./state";
 import { loadMainWindowPage } from "./test-page";
 
@@ -38,4 +38,14 @@ test("the button collapses the sidebar of a wide window and opens the drawer of 
   window.innerWidth = 900;
   els.overlay.click();
   expect([isSidebarFullyVisible(), stored.length]).toEqual([false, 1]);
+});
+
+test("going elsewhere closes a sidebar that lies over the content, and no other", () => {
+  window.innerWidth = 901;
+  document.body.classList.remove("sidebar-collapsed");
+  closeSidebar();
+  expect(isSidebarFullyVisible()).toBe(true);
+  document.body.dataset.packLayout = "sidebar-top";
+  closeSidebar();
+  expect(isSidebarFullyVisible()).toBe(false);
 });

@@ -34,7 +34,12 @@ export function isSidebarFullyVisible(): boolean {
   return !document.body.classList.contains("sidebar-collapsed");
 }
 
-export const closeSidebar = (): void => setDrawerOpen(false);
+/** For whoever has chosen something in it: only where it covers the content. */
+export function closeSidebar(): void {
+  setDrawerOpen(false);
+  const isMenu = document.body.dataset.packLayout === "sidebar-top";
+  if (isMenu && isSidebarFullyVisible()) setSidebarCollapsed(true).catch(() => {});
+}
 
 /** Completes when the wiki remembers it. */
 export async function setSidebarCollapsed(collapsed: boolean): Promise<void> {
