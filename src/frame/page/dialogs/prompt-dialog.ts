@@ -3,7 +3,7 @@ import { t } from "../../../i18n/page/i18n";
 import { element } from "../element";
 import { isComposing } from "../focus";
 import { closeManagedDialogs, dialogButton, openSmallDialog } from "./dialog";
-import { createSearchList } from "./search-list";
+import { createSearchList, MOST_WITHOUT_SEARCH } from "./search-list";
 
 interface PromptOptions {
   title: string;
@@ -20,8 +20,6 @@ export interface PickerEntry {
   relPath: string;
   label: string;
 }
-
-const MOST_WITHOUT_SEARCH = 20;
 
 let promptTitleSeq = 0;
 

@@ -6,6 +6,8 @@ import { element } from "../element";
 import { isComposing } from "../focus";
 import type { PickerEntry } from "./prompt-dialog";
 
+export const MOST_WITHOUT_SEARCH = 20;
+
 /** Who doesn't see the entry among these types more of it. */
 const MOST_SHOWN = 100;
 

@@ -11,6 +11,16 @@ const LONG = 100;
 
 const OPENING_KEYS = ["ArrowDown", "ArrowUp", " "];
 
+/** Letters that follow each other faster are one word. */
+const TYPING_PAUSE_MS = 1000;
+
+/** Shows the choices of a field and answers what closes them. */
+export type OpenChoices = (
+  field: HTMLSelectElement,
+  options: HTMLOptionElement[],
+  onClosed: () => void,
+) => () => void;
+
 /** What fields offer beside the options that they hold. */
 const choicesOf = new WeakMap<HTMLSelectElement, HTMLOptionElement[]>();
 
@@ -23,14 +33,20 @@ export function offerChoices(field: HTMLSelectElement, choices: HTMLOptionElemen
   field.replaceChildren(...choices.filter((choice, place) => place === 0 || choice.selected));
 }
 
-/** Called once: serves every such field that the page ever gets. */
-export function wireDropDowns(): void {
+/**
+ * Called once: serves every such field that the page ever gets. `openSearched` is for those with more
+ * than `most` choices; a letter opens it too.
+ */
+export function wireDropDowns(searched?: { most: number; openSearched: OpenChoices }): void {
   let openField: HTMLSelectElement | null = null;
   let close = () => {};
+  const isSearched = (field: HTMLSelectElement) =>
+    searched !== undefined && choicesFor(field).length > searched.most;
   const open = (field: HTMLSelectElement) => {
     close();
     openField = field;
-    close = openList(field, () => {
+    const show = (isSearched(field) && searched?.openSearched) || openList;
+    close = show(field, choicesFor(field), () => {
       openField = null;
     });
   };
@@ -45,16 +61,53 @@ export function wireDropDowns(): void {
   });
   document.addEventListener("keydown", (event) => {
     const field = fieldAt(event.target);
-    if (!field || !OPENING_KEYS.includes(event.key) || event.defaultPrevented) return;
-    if (event.ctrlKey || event.metaKey) return;
-    event.preventDefault();
-    open(field);
+    if (!field || event.defaultPrevented || event.ctrlKey || event.metaKey) return;
+    const isOpening = OPENING_KEYS.includes(event.key);
+    // The letter itself then goes into the search.
+    if (isOpening) event.preventDefault();
+    if (isOpening || (event.key.length === 1 && !event.altKey && isSearched(field))) open(field);
   });
 }
 
-/** Answers what closes the list. */
-function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
-  const options = choicesOf.get(field) ?? [...field.options];
+const choicesFor = (field: HTMLSelectElement) => choicesOf.get(field) ?? [...field.options];
+
+/** Chooses as a user does: the field tells of it. */
+export function chooseOption(field: HTMLSelectElement, option: HTMLOptionElement): void {
+  if (option === field.selectedOptions[0]) return;
+  if (!field.contains(option)) field.append(option);
+  option.selected = true;
+  for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+}
+
+/** Answers what takes the list away again, and gives the focus back to its field. */
+export function showList(
+  field: HTMLSelectElement,
+  list: HTMLElement,
+  onClosed: () => void,
+): () => void {
+  document.body.append(list);
+  list.style.minWidth = `${field.offsetWidth}px`;
+  positionHtmlContextMenu(list, { anchorEl: field });
+  field.setAttribute("aria-expanded", "true");
+  const close = () => {
+    if (!list.isConnected) return;
+    const hadFocus = list.contains(document.activeElement);
+    field.removeAttribute("aria-expanded");
+    onClosed();
+    list.remove();
+    if (hadFocus) field.focus({ preventScroll: true });
+  };
+  list.addEventListener("focusout", ({ relatedTarget }) => {
+    if (!list.contains(relatedTarget as Node | null)) close();
+  });
+  return close;
+}
+
+function openList(
+  field: HTMLSelectElement,
+  options: HTMLOptionElement[],
+  onClosed: () => void,
+): () => void {
   const [chosen] = field.selectedOptions;
   const isLong = options.length > LONG;
   const entries = new Map<HTMLOptionElement, HTMLButtonElement>();
@@ -76,41 +129,32 @@ function openList(field: HTMLSelectElement, onClosed: () => void): () => void {
     entryOf(option).focus(how);
   };
   if (!isLong) list.append(...options.map(entryOf));
-  document.body.append(list);
-  list.style.minWidth = `${field.offsetWidth}px`;
-  positionHtmlContextMenu(list, { anchorEl: field });
-  field.setAttribute("aria-expanded", "true");
-
-  const close = () => {
-    if (!list.isConnected) return;
-    const hadFocus = list.contains(document.activeElement);
-    field.removeAttribute("aria-expanded");
-    onClosed();
-    list.remove();
-    if (hadFocus) field.focus({ preventScroll: true });
-  };
+  const close = showList(field, list, onClosed);
   const choose = (entry: Element | null) => {
     const option = options.find((one) => entries.get(one) === entry && !one.disabled);
     if (!entry || !option) return;
     close();
-    if (option === chosen) return;
-    if (!field.contains(option)) field.append(option);
-    option.selected = true;
-    for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+    chooseOption(field, option);
   };
+  let typed = "";
+  let typedAt = Number.NEGATIVE_INFINITY;
   list.addEventListener("click", ({ target }) => choose((target as Element).closest("button")));
-  list.addEventListener("focusout", ({ relatedTarget }) => {
-    if (!list.contains(relatedTarget as Node | null)) close();
-  });
   list.addEventListener("keydown", (event) => {
     // The page has keys of its own, which are not meant here.
     event.stopPropagation();
     event.preventDefault();
-    if (event.key === "Escape" || isTab(event)) close();
-    else if (["Enter", " "].includes(event.key)) choose(document.activeElement);
+    const { key, timeStamp } = event;
+    const isTyping = timeStamp - typedAt < TYPING_PAUSE_MS;
+    if (key === "Escape" || isTab(event)) close();
+    else if (key === "Enter" || (key === " " && !isTyping)) choose(document.activeElement);
     else {
-      const at = options.find((option) => entries.get(option) === document.activeElement);
-      const option = optionFor(event.key, options, at);
+      if (key.length === 1) {
+        typed = isTyping ? typed + key.toLowerCase() : key.toLowerCase();
+        typedAt = timeStamp;
+      }
+      const usable = options.filter(({ disabled, hidden }) => !disabled && !hidden);
+      const at = usable.findIndex((option) => entries.get(option) === document.activeElement);
+      const option = key.length === 1 ? optionNamed(typed, usable, at) : optionAt(key, usable, at);
       if (option) focus(option, { focusVisible: true });
     }
   });
@@ -133,23 +177,32 @@ function buildEntry(option: HTMLOptionElement): HTMLButtonElement {
   return element("button", attributes, option.text);
 }
 
-/** Where a key leads from the focused one: a letter to the next option that begins with it. */
-function optionFor(
+function optionAt(
   key: string,
   options: HTMLOptionElement[],
-  focused: HTMLOptionElement | undefined,
+  at: number,
 ): HTMLOptionElement | undefined {
-  const usable = options.filter(({ disabled, hidden }) => !disabled && !hidden);
-  const at = focused ? usable.indexOf(focused) : -1;
-  const step = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[key];
-  if (step !== undefined) return usable.at(step % usable.length);
-  if (key.length > 1) return undefined;
-  const isSought = ({ text }: HTMLOptionElement) =>
-    text.toLowerCase().startsWith(key.toLowerCase());
-  return [...usable.slice(at + 1), ...usable.slice(0, at + 1)].find(isSought);
+  const step = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1, Home: 0, End: -1 }[key];
+  return step === undefined ? undefined : options.at(step % options.length);
 }
 
-function nameOf(field: HTMLSelectElement): string {
+/** The same letter again and again leads from one option to the next that begins with it. */
+function optionNamed(
+  typed: string,
+  options: HTMLOptionElement[],
+  at: number,
+): HTMLOptionElement | undefined {
+  const find = (beginning: string, from: number) =>
+    [...options.slice(from), ...options.slice(0, from)].find(({ text }) =>
+      text.toLowerCase().startsWith(beginning),
+    );
+  const [letter = ""] = typed;
+  if (typed === letter) return find(letter, at + 1);
+  const isRepeated = typed === letter.repeat(typed.length);
+  return find(typed, Math.max(at, 0)) ?? (isRepeated ? find(letter, at + 1) : undefined);
+}
+
+export function nameOf(field: HTMLSelectElement): string {
   const heading = document.getElementById(field.getAttribute("aria-labelledby") ?? "");
   return (
     field.getAttribute("aria-label") ??
