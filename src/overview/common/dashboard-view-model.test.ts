@@ -10,6 +10,7 @@ import {
 
 const DAY = 86_400_000;
 const NOW = Date.UTC(2026, 4, 20, 12);
+let now = NOW;
 const daysAgo = (days: number) => new Date(NOW - days * DAY).toISOString();
 
 function note(name: string, frontmatter: FrontMatter = {}): NoteNode {
@@ -17,7 +18,7 @@ function note(name: string, frontmatter: FrontMatter = {}): NoteNode {
 }
 const names = (notes: NoteNode[]) => notes.map(({ name }) => name.slice(0, -3)).join(" ");
 const build = (notes: NoteNode[], config = {}) =>
-  buildDashboardViewModel({ notes, config, now: NOW });
+  buildDashboardViewModel({ notes, config, now: () => now });
 
 const recentOf = ({ recent, recentRest }: DashboardViewModel) => [
   ...recent,
@@ -76,6 +77,12 @@ test("a week has seven days to the millisecond, whoever wrote the date", () => {
   const count = (dates: unknown[]) =>
     build(dates.map((modified) => note("n", { modified }))).stats.editedThisWeek;
   expect([count(counted), count(passed)]).toEqual([counted.length, 0]);
+
+  const { stats } = build([note("n", { modified: limit })]);
+  expect(stats.editedThisWeek).toBe(1);
+  now += 1;
+  expect(stats.editedThisWeek).toBe(0);
+  now = NOW;
 });
 
 test("saved sizes and areas count only where they are possible", () => {

@@ -30,7 +30,7 @@ export interface DashboardViewModel {
   /** By title. */
   allFirst: NoteNode[];
   allRest(): Steps<NoteNode[]>;
-  stats: { editedThisWeek: number; tagCount: number };
+  stats: { readonly editedThisWeek: number; tagCount: number };
 }
 
 export interface NoteEntry {
@@ -86,7 +86,7 @@ export function buildDashboardViewModel({
   recentSizeOptions = RECENT_SIZE_OPTIONS,
   allSizeOptions = DASHBOARD_SIZE_OPTIONS,
   pinnedSizeOptions = DASHBOARD_SIZE_OPTIONS,
-  now = Date.now(),
+  now = Date.now,
 }: {
   notes?: NoteNode[] | undefined;
   config?: ProjectConfig | undefined;
@@ -94,7 +94,7 @@ export function buildDashboardViewModel({
   recentSizeOptions?: readonly number[];
   allSizeOptions?: readonly number[];
   pinnedSizeOptions?: readonly number[];
-  now?: number;
+  now?: () => number;
 }): DashboardViewModel {
   const notes = activeNotes(given);
   const recentCount = chosenSize(config.dashboardRecentCount, recentSizeOptions, 4);
@@ -118,8 +118,15 @@ export function buildDashboardViewModel({
     },
     allRest: () => restOf(notes, allCount, BY_TITLE),
     get stats() {
-      const editedThisWeek = notes.filter((note) => timeOf(note) >= now - WEEK).length;
-      return keep(this, "stats", { editedThisWeek, tagCount: countTags(notes) });
+      const times = notes.map(timeOf);
+      return keep(this, "stats", {
+        // Notes grow older while nothing changes in the wiki.
+        get editedThisWeek() {
+          const since = now() - WEEK;
+          return times.filter((time) => time >= since).length;
+        },
+        tagCount: countTags(notes),
+      });
     },
   };
 }

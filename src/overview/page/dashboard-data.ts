@@ -60,8 +60,7 @@ export async function prepareDashboard(): Promise<void> {
 function readModel(config = state.project.config ?? {}): DashboardViewModel {
   const designed = dashboardConfigForDesign(config);
   const layout = JSON.stringify(SAVED_LAYOUT_KEYS.map((key) => designed[key]));
-  // What was edited this week changes by itself.
-  const of = [state.tree, layout, new Date().toDateString()];
+  const of = [state.tree, layout];
   if (!lastRead || of.some((part, index) => part !== lastRead?.of[index])) {
     const model = buildDashboardViewModel({
       notes: flattenNotes(state.tree),

@@ -3,7 +3,7 @@
 
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
-import { formatAbsoluteDate, formatRelativeTime, noteCountLabel } from "../../frame/page/format";
+import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
 import { renderIconHtml } from "../../frame/page/icons";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
@@ -313,10 +313,7 @@ function tagsCard(notes: NoteNode[]): HTMLElement {
   const chips = tags.slice(0, SHOWN_TAGS).map(({ name, count }) => {
     const number = element("span", { class: "d2-dash-tag-count" }, String(count));
     const chip = button("d2-dash-tag-chip", () => navigateTo(tagRoute(name)), `${name} `, number);
-    chip.setAttribute(
-      "aria-label",
-      t("app.dash.tagChipAria", { name, count: noteCountLabel(count) }),
-    );
+    chip.setAttribute("aria-label", t("app.dash.tagChipAria", { name, count }));
     return chip;
   });
   const more = totalTagCount - chips.length;

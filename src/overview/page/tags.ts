@@ -3,7 +3,7 @@
 import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
 import { flattenNotes } from "../../frame/page/filesystem";
-import { formatAbsoluteDate, noteCountLabel } from "../../frame/page/format";
+import { formatAbsoluteDate } from "../../frame/page/format";
 import { FIRST_PORTION, fillGrowingList, fillLongList } from "../../frame/page/long-list";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
@@ -196,7 +196,7 @@ function buildChip({ name, count }: TagCount, look: TagCloudLook, isActive: bool
       type: "button",
       class: isActive ? `${look.chip} active` : look.chip,
       "data-tag": name,
-      "aria-label": t("app.dash.tagChipAria", { name, count: noteCountLabel(count) }),
+      "aria-label": t("app.dash.tagChipAria", { name, count }),
       "aria-current": isActive && "true",
     },
     `${name} `,

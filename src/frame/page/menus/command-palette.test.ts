@@ -58,6 +58,14 @@ test.each([
   expect(titles(query)).toEqual(found);
 });
 
+test("of equal finds the shorter one comes first", () => {
+  const found = find(
+    "settings",
+    ["Open backup settings", "Open settings"].map((title) => entry(title)),
+  );
+  expect(found[0]?.title).toBe("Open settings");
+});
+
 test("at equal finds the application comes before plugins", () => {
   const same = [entry("Notiz A", plugin), entry("Notiz B")];
   expect(find("notiz", same).map(({ title }) => title)).toEqual(["Notiz B", "Notiz A"]);

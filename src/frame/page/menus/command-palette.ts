@@ -247,6 +247,8 @@ export function* findEntries(
     (one, other) =>
       one.score - other.score ||
       originOrder(one.entry) - originOrder(other.entry) ||
+      // The less else a title says, the more the search is what it means.
+      one.entry.title.length - other.entry.title.length ||
       byTitle(one.entry, other.entry),
   );
   return best.map(({ entry }) => entry);

@@ -418,7 +418,7 @@ export default {
     linkedFrom: "Verlinkt von {count}:",
     backlinksAria: "Rückverweise",
     showTip: "Tipp zur Bedienung anzeigen",
-    tagChipAria: "Tag {name}, {count}",
+    tagChipAria: "Tag {name}, Verwendungen: {count}",
     backlinksTitle: "Rückverweise",
   },
   edSearch: {

@@ -413,7 +413,7 @@ export default {
     linkedFrom: "Linked from {count}:",
     backlinksAria: "Backlinks",
     showTip: "Show a usage tip",
-    tagChipAria: "Tag {name}, {count}",
+    tagChipAria: "Tag {name}, uses: {count}",
     backlinksTitle: "Backlinks",
   },
   edSearch: {
