@@ -109,7 +109,7 @@ function describeUndo({ undone, left }: UndoResult): string {
   return reasons
     .filter((reason) => titlesOf(reason).length > 0)
     .map((reason) => t(`app.plug.undoLeft.${reason}`, { titles: inOneText(titlesOf(reason)) }))
-    .join(" ");
+    .join("\n");
 }
 
 function placeAfterMove(open: string, { relPath, oldRelPath }: ChangedEntry): string {

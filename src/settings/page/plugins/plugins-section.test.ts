@@ -9,6 +9,13 @@ const plugin = (id: string, more = {}) => ({
   ...{ permissions: [], networkHosts: [], panels: [], commands: [], background: true, ...more },
 });
 const schema = [{ key: "depth", type: "number", label: "Tiefe", description: "", min: 1, max: 9 }];
+const line = (index: number, title: string, more = {}) => ({
+  ...{ index, action: "note.edit", title, relPath: `A/B/${title}.md`, canUndo: true, ...more },
+});
+const PLAN = {
+  ...{ id: "p1", at: "2026-01-02T03:04:05Z", pluginId: "uhr", pluginName: "Uhr", canUndo: true },
+  lines: [line(0, "Rose"), line(2, "Alt", { action: "note.rename", newTitle: "<b>Neu" })],
+};
 const pluginsApi = {
   list: vi.fn(async () => ({
     plugins: [
@@ -35,7 +42,7 @@ const pluginsApi = {
     limits: { memoryMB: 300 },
     memoryChoices: [300],
   }),
-  getActivity: async () => ({ enabled: true, log: [] }),
+  getActivity: async () => ({ enabled: true, log: [PLAN] }),
 };
 const offer = { pluginId: "sprache-fr", code: "fr", label: "Français", flag: "", version: "1.0.0" };
 const download = vi.fn<() => Promise<object>>();
@@ -56,6 +63,7 @@ vi.stubGlobal("vrelkaAPI", {
   onUpdateStatusChanged: () => () => {},
   webClipper: { onStatusUpdated: () => () => {} },
 });
+const undoPluginPlan = vi.fn(async () => ({ isWhole: false, message: "Nicht alles." }));
 const { showSettingsWindow } = await import("../settings-window");
 
 let running: { id: string; kind: "background"; lastLog: string }[] = [];
@@ -84,7 +92,7 @@ const type = (id: string, text: string, event = "input") => {
 beforeEach(async () => {
   running = [{ id: "uhr", kind: "background", lastLog: "eins" }];
   loadMainWindowPage();
-  connectFeatures({ plugins: { getPluginHost: () => host as never } });
+  connectFeatures({ plugins: { getPluginHost: () => host as never, undoPluginPlan } });
   await showSettingsWindow({ initialSection: "plugins" } as SettingsContext);
   await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBeNull());
   find("stPluginName-uhr").click();
@@ -169,4 +177,22 @@ test("a broken plugin tells what is wrong, as text, and can only be removed", as
   expect(details?.querySelectorAll("button")).toHaveLength(1);
   find("stPluginName-uhr").click();
   await vi.waitFor(() => expect(find("stPluginSetting-depth")).not.toBeNull());
+});
+
+test("a plan can be taken back whole or by one of its changes, and the answer is shown", async () => {
+  find("stPluginsLogShow").click();
+  const log = await vi.waitFor(() => {
+    const shownNow = document.querySelector(".vks-plugins-log");
+    expect(shownNow?.textContent).toContain("„Alt“ → „<b>Neu“");
+    return shownNow;
+  });
+  expect(log?.querySelectorAll(".vks-row")).toHaveLength(3);
+  find("stPluginsLogUndo-0-2").click();
+  await vi.waitFor(() => expect(find("stPluginWriteFeedback").textContent).toBe("Nicht alles."));
+  find("stPluginsLogUndo-0").click();
+  await vi.waitFor(() => expect(undoPluginPlan).toHaveBeenCalledTimes(2));
+  expect(undoPluginPlan.mock.calls).toEqual([
+    ["p1", 2],
+    ["p1", null],
+  ]);
 });
