@@ -31,13 +31,7 @@ import { languageRequests, shellRequests } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { quitOnSignals } from "./shell/main/quit";
-import {
-  ABSENT_SERVICES,
-  messageOf,
-  NEW_SHELL,
-  revealApplication,
-  type Shell,
-} from "./shell/main/shell";
+import { messageOf, NEW_SHELL, revealApplication, type Shell } from "./shell/main/shell";
 import { applySpellCheck } from "./shell/main/spell-check";
 import {
   endWithoutDesktop,
@@ -158,7 +152,6 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     registry,
     instanceLock,
     services: {
-      ...ABSENT_SERVICES,
       ...system.services,
       ...backups.services,
       ...inbox.services,

@@ -3,7 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createFailureCounter, deriveAppLockHash, verifyAppLock } from "./app-lock";
-import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "./shell";
+import { NEW_SHELL, type Shell } from "./shell";
+import { ABSENT_SERVICES } from "./test-services";
 
 const SALT = "00112233445566778899aabbccddeeff";
 let wiki: string;

@@ -18,8 +18,9 @@ import type { DesktopWindow } from "../../desktop/desktop";
 import { readAppState, setUserDataFolder, writeAppState } from "../../wiki/main/app-state";
 import { copyFolder } from "./copy-folder";
 import { moveProjectFolder } from "./move-project";
-import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "./shell";
+import { NEW_SHELL, type Shell } from "./shell";
 import { handleProjectReady } from "./switch-wiki";
+import { ABSENT_SERVICES } from "./test-services";
 
 let folder: string;
 let wiki: string;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { quitCleanly, requestQuit, resetQuitState } from "./quit";
-import { ABSENT_SERVICES, NEW_SHELL, type Shell } from "./shell";
+import { NEW_SHELL, type Shell } from "./shell";
+import { ABSENT_SERVICES } from "./test-services";
 
 const close = vi.fn();
 const post = vi.fn();

@@ -64,7 +64,7 @@ export interface DiagnosticPayload {
   details: Record<string, unknown>;
 }
 
-/** The composition root fills it; a feature that is not there leaves the default. */
+/** The composition root fills it, and what it forgets does not compile. */
 export interface ShellServices {
   recordDiagnostic(payload: DiagnosticPayload): void;
   attachWindowDiagnostics(window: DesktopWindow, kind: "main" | "wizard"): void;
@@ -90,27 +90,6 @@ export interface ShellServices {
   cancelPendingPluginWork(): void;
   closeClipReceiver(): void;
 }
-
-export const ABSENT_SERVICES: ShellServices = {
-  recordDiagnostic: () => {},
-  attachWindowDiagnostics: () => {},
-  sendUpdateStatus: () => {},
-  startMinimized: () => false,
-  checkForUpdateSilently: async () => undefined,
-  quitCanceled: () => {},
-  startSuccessor: () => {},
-  runBackup: async () => undefined,
-  isBackupInProgress: () => false,
-  finishBackupBeforeQuit: async () => undefined,
-  isExportInProgress: () => false,
-  finishExportsBeforeQuit: async () => undefined,
-  exportProjectZip: async () => ({ saved: false }),
-  isSyncInProgress: () => false,
-  runExclusiveSyncMutation: async (operation) => operation(),
-  resetSyncRuntimeStatus: () => {},
-  cancelPendingPluginWork: () => {},
-  closeClipReceiver: () => {},
-};
 
 export function liveWindow(window: DesktopWindow | undefined): DesktopWindow | undefined {
   return window && !window.destroyed ? window : undefined;
