@@ -20,40 +20,40 @@ export function bumpTextsRevision(): void {
   revision += 1;
 }
 
-export const getTree = forward("listTree");
-export const getCategories = forward("listCategories");
-export const readNote = forward("readNote");
-export const resolveTemplateVariables = forward("resolveTemplateVariables");
-export const saveAttachment = forward("saveAttachment");
-export const deleteAttachment = forward("deleteAttachment");
-export const collectNotesByTags = forward("collectNotesByTags");
-export const collectNoteSnapshots = forward("collectNoteSnapshots");
-export const getTrash = forward("listTrash");
-export const openTrashFolder = forward("openTrashFolder");
+export const getTree = forwarding(() => vrelkaAPI.fs.listTree);
+export const getCategories = forwarding(() => vrelkaAPI.fs.listCategories);
+export const readNote = forwarding(() => vrelkaAPI.fs.readNote);
+export const resolveTemplateVariables = forwarding(() => vrelkaAPI.fs.resolveTemplateVariables);
+export const saveAttachment = forwarding(() => vrelkaAPI.fs.saveAttachment);
+export const deleteAttachment = forwarding(() => vrelkaAPI.fs.deleteAttachment);
+export const collectNotesByTags = forwarding(() => vrelkaAPI.fs.collectNotesByTags);
+export const collectNoteSnapshots = forwarding(() => vrelkaAPI.fs.collectNoteSnapshots);
+export const getTrash = forwarding(() => vrelkaAPI.fs.listTrash);
+export const openTrashFolder = forwarding(() => vrelkaAPI.fs.openTrashFolder);
 
-export const reorderChildren = savingConfig("reorderChildren");
-export const setCategoryIcon = savingConfig("setCategoryIcon");
-export const setProjectSetting = savingConfig("setProjectSetting");
-export const changeTemplate = savingConfig("changeTemplate");
+export const reorderChildren = savingConfig(() => vrelkaAPI.fs.reorderChildren);
+export const setCategoryIcon = savingConfig(() => vrelkaAPI.fs.setCategoryIcon);
+export const setProjectSetting = savingConfig(() => vrelkaAPI.fs.setProjectSetting);
+export const changeTemplate = savingConfig(() => vrelkaAPI.fs.changeTemplate);
 
-export const createMainCategory = creating("createMainCategory");
-export const createSubCategory = creating("createSubCategory");
-export const createNote = creating("createNote");
-export const writeNoteAnew = creating("writeNoteAnew");
+export const createMainCategory = creating(() => vrelkaAPI.fs.createMainCategory);
+export const createSubCategory = creating(() => vrelkaAPI.fs.createSubCategory);
+export const createNote = creating(() => vrelkaAPI.fs.createNote);
+export const writeNoteAnew = creating(() => vrelkaAPI.fs.writeNoteAnew);
 
-export const applyTagOperation = changing("applyTagOperation");
-export const undoTagOperation = changing("undoTagOperation");
-export const applyBatchMove = changing("applyBatchMove");
-export const applyBatchArchive = changing("applyBatchArchive");
-export const applyBatchTrash = changing("applyBatchTrash");
-export const undoBatchMove = changing("undoBatchMove");
-export const renameEntry = changing("renameEntry");
-export const moveEntry = changing("moveEntry");
-export const undoMove = changing("undoMove");
-export const deleteEntry = changing("deleteEntry");
-export const restoreFromTrash = changing("restoreFromTrash");
-export const deleteFromTrash = changing("deleteFromTrash");
-export const emptyTrash = changing("emptyTrash");
+export const applyTagOperation = changing(() => vrelkaAPI.fs.applyTagOperation);
+export const undoTagOperation = changing(() => vrelkaAPI.fs.undoTagOperation);
+export const applyBatchMove = changing(() => vrelkaAPI.fs.applyBatchMove);
+export const applyBatchArchive = changing(() => vrelkaAPI.fs.applyBatchArchive);
+export const applyBatchTrash = changing(() => vrelkaAPI.fs.applyBatchTrash);
+export const undoBatchMove = changing(() => vrelkaAPI.fs.undoBatchMove);
+export const renameEntry = changing(() => vrelkaAPI.fs.renameEntry);
+export const moveEntry = changing(() => vrelkaAPI.fs.moveEntry);
+export const undoMove = changing(() => vrelkaAPI.fs.undoMove);
+export const deleteEntry = changing(() => vrelkaAPI.fs.deleteEntry);
+export const restoreFromTrash = changing(() => vrelkaAPI.fs.restoreFromTrash);
+export const deleteFromTrash = changing(() => vrelkaAPI.fs.deleteFromTrash);
+export const emptyTrash = changing(() => vrelkaAPI.fs.emptyTrash);
 
 /** A refused save of a note that was changed elsewhere fails with the code NOTE_CONFLICT. */
 export const saveNote: Fs["writeNote"] = async (...given) => {
@@ -67,7 +67,7 @@ export const saveNote: Fs["writeNote"] = async (...given) => {
     throw Object.assign(new Error(text), { code: NOTE_CONFLICT });
   }
 };
-const writeNote = changing("writeNote");
+const writeNote = changing(() => vrelkaAPI.fs.writeNote);
 
 export function findNode(tree: TreeNode[], relPath: string): TreeNode | null {
   for (const node of tree) {
@@ -90,37 +90,43 @@ export function flattenNotes(tree: TreeNode[]): NoteNode[] {
   return notes;
 }
 
-type Send = (...given: unknown[]) => Promise<unknown>;
+type Request<Given extends unknown[], Answer> = (...given: Given) => Promise<Answer>;
 
-function forward<Member extends keyof Fs>(member: Member): Fs[Member] {
-  return ((...given) => (vrelkaAPI.fs[member] as Send)(...given)) as Send as Fs[Member];
+/** The bridge is asked for the request only when it is sent. */
+function forwarding<Given extends unknown[], Answer>(
+  request: () => Request<Given, Answer>,
+): Request<Given, Answer> {
+  return (...given) => request()(...given);
 }
 
 /** Counts before the request too, so that a view drawn meanwhile asks again. */
-function creating<Member extends keyof Fs>(member: Member): Fs[Member] {
-  const send = changing(member) as Send;
-  return ((...given) => {
+function creating<Given extends unknown[], Answer>(
+  request: () => Request<Given, Answer>,
+): Request<Given, Answer> {
+  const send = changing(request);
+  return (...given) => {
     bumpTextsRevision();
     return send(...given);
-  }) as Send as Fs[Member];
+  };
 }
 
-function changing<Member extends keyof Fs>(member: Member): Fs[Member] {
-  const send = forward(member) as Send;
-  return (async (...given) => {
-    const result = await send(...given);
+function changing<Given extends unknown[], Answer>(
+  request: () => Request<Given, Answer>,
+): Request<Given, Answer> {
+  return async (...given) => {
+    const result = await request()(...given);
     bumpTextsRevision();
     return result;
-  }) as Send as Fs[Member];
+  };
 }
 
-type ConfigMember = "reorderChildren" | "setCategoryIcon" | "setProjectSetting" | "changeTemplate";
-
-function savingConfig<Member extends ConfigMember>(member: Member): Fs[Member] {
-  const send = forward(member) as Send;
-  return (async (...given) => {
-    const result = (await send(...given)) as { config?: ProjectConfig } | undefined;
+function savingConfig<
+  Given extends unknown[],
+  Answer extends { config?: ProjectConfig } | undefined,
+>(request: () => Request<Given, Answer>): Request<Given, Answer> {
+  return async (...given) => {
+    const result = await request()(...given);
     if (result?.config) adoptConfig(result.config);
     return result;
-  }) as Send as Fs[Member];
+  };
 }

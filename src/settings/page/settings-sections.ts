@@ -1,5 +1,4 @@
 // The sections of the settings window in the order of their tabs. A further section is one more row.
-import { vrelkaAPI } from "../../bridge/page/api";
 import type { MessageKey } from "../../i18n/page/i18n";
 import { renderAppearanceSection } from "./appearance-section";
 import { renderBackupSection } from "./backup-section";
@@ -22,11 +21,6 @@ export interface SettingsSection {
   subtopics: readonly MessageKey[];
   /** Words that lead a search in another section here, in lower case. */
   keywords: readonly string[];
-  /**
-   * A request of the subsystem that is answered at once, since the window waits for it. A version in
-   * which nobody answers it has no such section.
-   */
-  probe?: () => Promise<unknown>;
 }
 
 /** The first one is always there. */
@@ -82,7 +76,6 @@ export const SETTINGS_SECTIONS: SettingsSections = [
     render: renderSyncSection,
     subtopics: ["settingsWin.sync.groupOverview", "settingsWin.sync.groupSchedule"],
     keywords: words("sync synchronisation synchronisieren webdav nextcloud cloud"),
-    probe: () => vrelkaAPI.syncApi.getAutoSyncSettings(),
   },
   {
     id: "updates",
@@ -122,12 +115,6 @@ export const SETTINGS_SECTIONS: SettingsSections = [
   },
 ];
 
-export async function availableSections(): Promise<SettingsSections> {
-  const [first, ...others] = SETTINGS_SECTIONS;
-  const available = await Promise.all(others.map(({ probe }) => !probe || isAnswered(probe)));
-  return [first, ...others.filter((_section, index) => available[index])];
-}
-
 /** Other sections that have to do with a search; a keyword may hold the needle or lie in it. */
 export function findJumpTargets(
   sections: readonly SettingsSection[],
@@ -138,13 +125,6 @@ export function findJumpTargets(
   return sections.filter(
     ({ id, keywords }) =>
       id !== activeId && keywords.some((word) => word.includes(needle) || needle.includes(word)),
-  );
-}
-
-function isAnswered(probe: () => Promise<unknown>): Promise<boolean> {
-  return probe().then(
-    () => true,
-    (error: Error) => !error.message.startsWith("No handler registered"),
   );
 }
 

@@ -12,7 +12,7 @@ import type { ProjectConfig } from "../../wiki/common/records";
 import { createSectionView } from "./section-view";
 import { hasOpenList, wireSelects } from "./select-list";
 import type { BackupUiState, CloseOptions, UpdateSetting } from "./settings-section";
-import { availableSections, type SettingsSections } from "./settings-sections";
+import { SETTINGS_SECTIONS } from "./settings-sections";
 import { buildWindow, labelWindow } from "./settings-window-parts";
 import { find } from "./settings-wiring";
 
@@ -27,11 +27,11 @@ export async function showSettingsWindow(context: SettingsContext): Promise<void
   settingsWindowOpenGeneration += 1;
   const generation = settingsWindowOpenGeneration;
   closeActiveSettingsWindow?.({ immediate: true, restoreFocus: false });
-  const [config, sections] = await Promise.all([loadConfig(), availableSections()]);
+  const config = await loadConfig();
   if (config) adoptConfig(config);
   // The frame that shows the window has enough to lay out.
   await new Promise<void>(afterNextFrame);
-  if (generation === settingsWindowOpenGeneration) openWindow(context, config, sections);
+  if (generation === settingsWindowOpenGeneration) openWindow(context, config);
 }
 
 async function loadConfig(): Promise<ProjectConfig | null> {
@@ -43,11 +43,7 @@ async function loadConfig(): Promise<ProjectConfig | null> {
   }
 }
 
-function openWindow(
-  context: SettingsContext,
-  loaded: ProjectConfig | null,
-  sections: SettingsSections,
-): void {
+function openWindow(context: SettingsContext, loaded: ProjectConfig | null): void {
   const parts = buildWindow();
   const { overlay, body } = parts;
   let config = loaded;
@@ -84,7 +80,7 @@ function openWindow(
   };
   const view = createSectionView({
     parts,
-    sections,
+    sections: SETTINGS_SECTIONS,
     initialSection: context.initialSection,
     config: () => config,
     updateSetting,
