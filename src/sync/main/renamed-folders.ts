@@ -28,10 +28,13 @@ export async function clearRenamedFolders(
   syncConfigOnPathMutation(projectPath, moves, onProjectConfigLoaded);
 }
 
-/** Answers false when something is left in it. */
+/** With the empty folders in it. Answers false when it holds anything else, and then removes nothing. */
 export function removeEmptyFolder(path: string): boolean {
   try {
-    for (const name of readdirSync(path)) removeEmptyFolder(join(path, name));
+    const entries = readdirSync(path, { recursive: true, withFileTypes: true });
+    if (!entries.every((entry) => entry.isDirectory())) return false;
+    // Each stands before the folders inside it.
+    for (const { parentPath, name } of entries.reverse()) rmdirSync(join(parentPath, name));
     rmdirSync(path);
     return true;
   } catch {

@@ -108,6 +108,12 @@ test("a stored password serves its own server, and never stands in the clear", a
   expect((await request("sync:getSettings")).hasSavedPassword).toBe(false);
 });
 
+test("a keychain that answers late brings no earlier settings back", async () => {
+  const late = request("sync:getSettings");
+  wiki.write(".wiki-config.json", '{"themeMode": "light"}');
+  expect((await late).config).toEqual({ themeMode: "light" });
+});
+
 test.each([
   [{ url: "http://cloud.example" }, "err.sync.httpsRequired"],
   [{ url: "cloud" }, "err.sync.httpsRequired"],

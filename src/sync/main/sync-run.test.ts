@@ -13,7 +13,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join, posix } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import type { FileStat, WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { copyFolder } from "../../shell/main/copy-folder";
@@ -31,6 +31,8 @@ import {
 } from "./test-server";
 import { createSecureWebDavClient } from "./webdav-client";
 
+// Some of them sync hundreds of times, and each file has to reach the disk.
+vi.setConfig({ testTimeout: 300_000 });
 setUserDataFolder(mkdtempSync(join(tmpdir(), "sync-user-data-")));
 
 let server: TestServer;
@@ -335,7 +337,7 @@ describe.each([
     }
     const kept = wikis.map(everythingIn).join("");
     expect([...texts].filter((text) => !kept.includes(text))).toEqual([]);
-  }, 60_000);
+  });
 });
 
 describe.each([
@@ -494,10 +496,14 @@ describe("any server", () => {
       "Geteilt/e.md": "e",
       "Umgezogen/f.md": "f",
       "Ziel/g.md": "g",
+      "Verlinkt/h.md": "h",
     });
     const other = newWiki();
     await sync(one);
     await sync(other);
+    const outside = newWiki();
+    mkdirSync(join(outside, "leer"));
+    symlinkSync(outside, join(other, "Verlinkt/Link"));
     const icons = { Alt: "A", "Alt/Unter/b.md": "B", Behalten: "C" };
     const childOrder = { "": ["Ziel", "Alt", "Behalten"], Alt: ["Unter", "a.md"] };
     write(other, ".wiki-config.json", JSON.stringify({ categoryIcons: icons, childOrder }));
@@ -509,17 +515,29 @@ describe("any server", () => {
       ["Geteilt/d.md", "Neu 1/d.md"],
       ["Geteilt/e.md", "Neu 2/e.md"],
       ["Umgezogen/f.md", "Ziel/f.md"],
+      ["Verlinkt/h.md", "Neu 3/h.md"],
     ] as const) {
       write(one, to, "verschoben");
       rmSync(join(one, from));
     }
     await sync(one);
-    expect(await sync(other)).toMatchObject({ downloaded: 5, deletedLocal: 6, conflicts: [] });
+    expect(await sync(other)).toMatchObject({ downloaded: 6, deletedLocal: 7, conflicts: [] });
     expect(notesOf(other)).toEqual(notesOf(one));
     const folders = readdirSync(other).filter((name) => !name.startsWith("."));
     expect(folders.sort()).toEqual(
-      ["Behalten", "Geteilt", "Neu", "Neu 1", "Neu 2", "Umgezogen", "Ziel"].sort(),
+      [
+        "Behalten",
+        "Geteilt",
+        "Neu",
+        "Neu 1",
+        "Neu 2",
+        "Neu 3",
+        "Umgezogen",
+        "Verlinkt",
+        "Ziel",
+      ].sort(),
     );
+    expect(readdirSync(outside)).toEqual(["leer"]);
     expect(JSON.parse(readFileSync(join(other, ".wiki-config.json"), "utf8"))).toMatchObject({
       categoryIcons: { Neu: "A", "Neu/Unter/b.md": "B", Behalten: "C" },
       childOrder: { "": ["Ziel", "Neu", "Behalten"], Neu: ["Unter", "a.md"] },

@@ -39,9 +39,10 @@ export function syncSettingsRequests({ passwords, onProjectConfigLoaded }: SyncR
 
   return {
     "sync:getSettings": inWiki([], async (projectPath) => {
+      const encryptionAvailable = await passwords.canStoreSecurely();
+      // Only now: a keychain that hangs takes a minute, in which settings change.
       const config = requireProjectConfig(projectPath);
       const binding = bindingOf(config);
-      const encryptionAvailable = await passwords.canStoreSecurely();
       const entry = readCredentialEntry(ownValue(passwords.load(), projectPath));
       const fits = entry && (!entry.binding || sameBinding(entry.binding, binding));
       return {

@@ -141,8 +141,11 @@ async function startProgram({ name, command, configure, passOn }: Program): Prom
   }
   const server = await serve((request, response) => {
     passOn?.(request);
-    const { method, url, headers } = request;
-    const passedOn = forward({ port, method, path: url, headers }, (answer) => {
+    const { method, url } = request;
+    // A connection that waited for this request may be closed just now.
+    const headers = { ...request.headers, connection: "close" };
+    const passedOn = forward({ port, method, path: url, headers, agent: false }, (answer) => {
+      for (const name of ["connection", "keep-alive"]) delete answer.headers[name];
       response.writeHead(answer.statusCode ?? 500, answer.headers);
       answer.pipe(response);
     });
@@ -172,10 +175,12 @@ async function serve(answer: Answer): Promise<TestServer> {
     answer(request, response);
   };
   const server = createServer(createCertificate(), (request, response) => {
+    // Servers tell how long they keep an idle connection. This one keeps it longer, for busy machines.
+    response.setHeader("Connection", "keep-alive");
+    response.setHeader("Keep-Alive", "timeout=2");
     void interfere(request, response);
   });
-  // Servers tell how long they keep an idle connection.
-  server.keepAliveTimeout = 2000;
+  server.keepAliveTimeout = 60_000;
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const running: TestServer = {
     url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
