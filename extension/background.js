@@ -39,7 +39,7 @@ async function clip(tab, givenMode, given = "") {
 
 async function imageOf(tab, address) {
   const image = await runIn(tab, findImage, address);
-  const picture = image && (await readImage(tab, image));
+  const picture = image && (await readImage(tab, image, runIn));
   if (!picture) throw new Error(text("noImage"));
   const { title, url } = tab;
   const createdAt = new Date().toISOString();

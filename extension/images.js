@@ -1,10 +1,15 @@
 // Reads an image of the page as PNG, the form that the inbox takes.
 const MAX_BYTES = 6 * 1024 * 1024;
+/** After that, what is in sight is better than nothing. */
+const PATIENCE_MS = 10_000;
 
-/** `image` is what `findImage` has found; null when it can't be had. `isPart` is what was only in sight. */
-export async function readImage(tab, image) {
+/**
+ * `image` is what `findImage` has found; null when it can't be had. `isPart` is what was only in sight.
+ * `runIn` calls a function in the page.
+ */
+export async function readImage(tab, image, runIn) {
   const whole = await load(image.address);
-  const picture = whole ?? (await photograph(tab, image.area));
+  const picture = whole ?? (await photograph(tab, image.address, runIn));
   if (!picture) return null;
   const base64 = await encode(picture);
   return { imageData: { mimeType: "image/png", base64, fileName: image.name }, isPart: !whole };
@@ -29,20 +34,20 @@ export function findImage(address) {
 /** Null for what other websites keep to themselves, and for drawings without a size. */
 async function load(address) {
   try {
-    return await createImageBitmap(await (await fetch(address)).blob());
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    return await createImageBitmap(await (await fetch(address, { signal })).blob());
   } catch {
     return null;
   }
 }
 
-async function photograph({ id: tabId, windowId }, area) {
+async function photograph(tab, address, runIn) {
+  if (!(await runIn(tab, clearSight))) return null;
+  // The user may have scrolled since.
+  const image = await runIn(tab, findImage, address);
+  const area = image?.area;
   if (!area || area[2] < 1 || area[3] < 1) return null;
-  const [{ result: isInSight }] = await chrome.scripting.executeScript({
-    target: { tabId },
-    func: clearSight,
-  });
-  if (!isInSight) return null;
-  const sight = await chrome.tabs.captureVisibleTab(windowId, { format: "png" });
+  const sight = await chrome.tabs.captureVisibleTab(tab.windowId, { format: "png" });
   return createImageBitmap(await (await fetch(sight)).blob(), ...area);
 }
 

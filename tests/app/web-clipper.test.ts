@@ -37,8 +37,14 @@ let website: Server;
 let address: string;
 
 beforeAll(async () => {
-  website = createServer(({ url = "", socket }, response) => {
+  let isSilent = true;
+  website = createServer(({ url = "", socket, headers }, response) => {
     const isImage = url === "/rose.svg";
+    // Pages get the image; the extension, which asks by itself, waits in vain the first time.
+    if (isImage && isSilent && headers["sec-fetch-dest"] === "empty") {
+      isSilent = false;
+      return;
+    }
     response.setHeader("content-type", isImage ? "image/svg+xml" : "text/html");
     const length = Number(/^\/text-(\d+)$/.exec(url)?.[1]);
     if (length) response.end(longPage(length));
