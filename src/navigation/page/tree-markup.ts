@@ -12,9 +12,9 @@ export const TREE_ICONS = {
 
 const HANDLE = `<span class="row-handle" draggable="true" aria-hidden="true"><span class="rh-classic">⠿</span><span class="rh-tree">${TREE_ICONS.grip}</span></span>`;
 
-/** Each design shows one pair: a mark at rest, and a chevron that points right. */
+/** Each design shows one: a chevron that points right, and before it what stands for that at rest. */
 const INDICATORS = [
-  indicator("classic", atRest("line"), "classic", "m4.5 2.5 3.5 3.5-3.5 3.5"),
+  indicator("classic", "", "classic", "m4.5 2.5 3.5 3.5-3.5 3.5"),
   indicator("d2", atRest("dot"), "arc", "M4.5 2.5q4.5 3.5 0 7"),
   indicator("d3", atRest("bar"), "tri", "M4.5 3v6L9 6z"),
   indicator(
