@@ -11,7 +11,8 @@ const PNG =
 const PAGE = {
   title: "Rosen schneiden",
   url: "https://garten.example/rosen",
-  content: "Im **Frühjahr**.\n<img src=x onerror=\"document.title='offen'\">",
+  content:
+    "- [ ] Schere schärfen\n\nIm **Frühjahr**.\n<img src=x onerror=\"document.title='offen'\">",
 };
 const IMAGE = {
   type: "image",
@@ -40,9 +41,11 @@ test("a clip shows in the open inbox and becomes a note, at the second try too",
   await find("#incomingList .empty-state");
   expect(await sendClip(application, PAGE)).toMatchObject({ ok: true });
   await click(".incoming-row-open");
+  await find("#previewContainer input:disabled");
   await click("#btnProcessIncoming");
   await click('.incoming-process-overlay [data-action="ok"]');
   await click('.prompt-overlay [data-action="none-btn"]');
+  await find("#previewContainer input:enabled");
 
   await click("#editorContainer .cm-content");
   await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();

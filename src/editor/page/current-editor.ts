@@ -208,6 +208,7 @@ function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: 
     getNoteIndex: noteIndex,
     projectPath: shownOn.projectPath ?? null,
     onRendered(pane, text) {
+      if (editor.state.readOnly) takeToolsAway(pane);
       keepPreviewInStep();
       shownOn.onPreviewRendered?.(pane, text);
     },
@@ -217,6 +218,15 @@ function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: 
     editorContainer.removeEventListener("mousedown", forgetWritingStart, true);
     endScrolling();
   };
+}
+
+/** Nothing in the preview of a text that can't be changed may look as if it could be. */
+function takeToolsAway(preview: HTMLElement): void {
+  for (const box of preview.querySelectorAll("input")) box.disabled = true;
+  for (const table of preview.querySelectorAll("table")) {
+    table.removeAttribute("title");
+    table.removeAttribute("tabindex");
+  }
 }
 
 function textChanged(changes: ChangeDesc): void {

@@ -83,6 +83,7 @@ function drawEntry(
         ...(source ? [sourceFact(source)] : []),
       ],
       actions: [convert],
+      readOnlyHint: t("incomingView.readOnlyHint"),
     },
     `${t("incomingView.title")} · ${date}`,
   );

@@ -21,6 +21,8 @@ interface TextPageParts {
   /** Texts of the line below the title. */
   facts: (string | HTMLElement)[];
   actions: HTMLElement[];
+  /** Only for a text that can't be changed: says so, and what to do. */
+  readOnlyHint?: string;
   foot?: HTMLElement[];
 }
 
@@ -38,9 +40,10 @@ export function showTextPage(parts: TextPageParts, dateLine: string): TextPage {
   const { split, editorContainer, previewContainer } = createWritingPanes();
   features.note.wirePreviewActions(previewContainer, { relPath: "" });
   const figures = createTextFigures({ withReadTime: false });
+  const hint = parts.readOnlyHint;
   const page = element(
     "div",
-    { class: "note-page incoming-text-page" },
+    { class: `note-page incoming-text-page${hint ? " is-read-only" : ""}` },
     element(
       "header",
       { class: "note-header" },
@@ -49,6 +52,7 @@ export function showTextPage(parts: TextPageParts, dateLine: string): TextPage {
       element("div", { class: "note-document-meta" }, ...parts.facts.map(buildFact)),
     ),
     buildToolbar(),
+    ...(hint ? [element("p", { class: "note-warning incoming-hint" }, hint)] : []),
     split,
     element("div", { class: "note-bottombar" }, ...figures.elements, ...(parts.foot ?? [])),
   );

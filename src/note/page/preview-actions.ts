@@ -89,7 +89,7 @@ function isOutdated(): boolean {
 
 function editTable(element: Element): void {
   const index = element.closest<HTMLElement>("table[data-table-index]")?.dataset.tableIndex;
-  if (index !== undefined && !isOutdated()) showTableEditorModal(Number(index));
+  if (index !== undefined && !isReadOnly() && !isOutdated()) showTableEditorModal(Number(index));
 }
 
 function moveCardBesides(button: HTMLElement): boolean {

@@ -30,7 +30,7 @@ interface Figure {
   count: number;
   icon: DashboardIcon;
   label: string;
-  /** How to get the first one, told where there is none. */
+  /** How to get the first one, told below the figures where there is none. */
   emptyTitle?: MessageKey;
   emptyHint?: MessageKey;
 }
@@ -173,7 +173,8 @@ function figuresHtml({ model, topicCount }: DashboardData): string {
       emptyHint: "home.noTagsHint",
     },
   ];
-  return `<div class="stats-widget">${figures.map(figureHtml).join("")}</div>`;
+  const strip = `<div class="stats-widget">${figures.map(figureHtml).join("")}</div>`;
+  return strip + figures.map(firstStepHtml).join("");
 }
 
 function bindFigures(page: HTMLElement): void {
@@ -189,12 +190,12 @@ function bindFigures(page: HTMLElement): void {
   onClick("statChipTags", () => navigateTo("#tags"));
 }
 
-function figureHtml({ id, count, icon, label, emptyTitle, emptyHint }: Figure): string {
-  const isEmpty = count === 0 && emptyTitle && emptyHint;
-  const hint = isEmpty
-    ? `<span class="stat-empty-hint"><strong>${messageHtml(emptyTitle)}</strong> ${messageHtml(emptyHint)}</span>`
-    : "";
-  return `<button type="button" class="stat-chip${isEmpty ? " is-empty" : ""}" id="${id}"><span class="stat-num">${count}</span><span class="stat-label">${renderDashboardIcon(icon)}<span class="stat-name">${escapeHtml(label)}</span></span>${hint}</button>`;
+const figureHtml = ({ id, count, icon, label }: Figure): string =>
+  `<button type="button" class="stat-chip" id="${id}"><span class="stat-num">${count}</span><span class="stat-label">${renderDashboardIcon(icon)}<span class="stat-name">${escapeHtml(label)}</span></span></button>`;
+
+function firstStepHtml({ count, emptyTitle, emptyHint }: Figure): string {
+  if (count > 0 || !emptyTitle || !emptyHint) return "";
+  return `<p class="dashboard-empty-compact stat-empty-hint"><strong>${messageHtml(emptyTitle)}</strong> ${messageHtml(emptyHint)}</p>`;
 }
 
 function pinnedArea({ pinned, pinnedAll }: DashboardViewModel): HTMLElement {

@@ -23,7 +23,8 @@ interface CareRow {
   icon: string;
   title: string;
   excerpt: string;
-  meta: string;
+  /** Without it the excerpt is shown whole. */
+  meta?: string;
   /** The note that it opens. */
   relPath: string;
 }
@@ -201,8 +202,7 @@ function rowsOf<Entry>(entries: readonly Entry[], toRow: (entry: Entry) => CareR
 const linkRow = (link: BrokenLinkEntry): CareRow => ({
   icon: KC_ICON_LINK_SVG,
   title: link.sourceTitle,
-  excerpt: t("knowledgeCareView.brokenSyntaxPrefix", { syntax: link.syntax }),
-  meta: brokenTargetText(link),
+  excerpt: brokenTargetText(link),
   relPath: link.sourceRelPath,
 });
 
@@ -250,8 +250,12 @@ function buildCareRow(
     { class: className, "data-relpath": relPath },
     sign,
     element("span", { class: classes.title }, title),
-    element("span", { class: classes.excerpt }, excerpt),
-    element("span", { class: classes.meta }, meta),
+    ...(meta === undefined
+      ? [element("span", { class: `is-whole ${classes.excerpt}` }, excerpt)]
+      : [
+          element("span", { class: classes.excerpt }, excerpt),
+          element("span", { class: classes.meta }, meta),
+        ]),
     ...(classes.end ? [classes.end] : []),
   );
   row.addEventListener("click", () => openNote({ relPath }));

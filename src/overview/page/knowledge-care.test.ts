@@ -62,6 +62,7 @@ test.each([
   expect(texts(`${empty} ${title}`)).toEqual(["Leer"]);
   expect(content.textContent).toContain("Jede Notiz besitzt mindestens ein Schlagwort.");
   const row = content.querySelector(`${links} > :last-child`);
+  expect(row?.textContent?.match(/Zeit/g), "the missing note is named once").toHaveLength(1);
   row?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
   expect(navigateTo.mock.calls).toEqual([["#note/Haus%2FBrot.md"]]);
 });
