@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { navigateTo } from "../../frame/page/routes/router";
-import { els, setTree } from "../../frame/page/state";
+import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { wireBatchButtons } from "./selection-batch";
@@ -50,6 +50,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   fs.listTree.mockResolvedValue(tree);
   setTree(tree);
+  setProject({ path: "/wiki", config: { backupPath: "/sicher" } });
   await navigateTo("#note/A%2FS%2F1.md");
   const open = { relPath: "A/S/1.md", version: "v1", readText: () => "neu", reports: {} };
   session.beginSession(open, 0);
@@ -77,6 +78,16 @@ test("without a backup nothing changes", async () => {
   expect(fs.applyBatchArchive).not.toHaveBeenCalled();
   expect([getSelectedRelPaths().length, isSelectionMode()]).toEqual([2, true]);
   expect(els.btnBatchArchive.textContent).toBe("Archivieren");
+});
+
+test("without a folder for backups nothing is asked but for that", async () => {
+  setProject({ path: "/wiki", config: {} });
+  els.btnBatchMove.click();
+  await vi.waitUntil(() => document.querySelector(".prompt-modal"));
+  expect(document.querySelector(".dialog-message")?.textContent).toContain("Backup-Ordner");
+  document.querySelector<HTMLElement>('.prompt-modal [data-action="cancel"]')?.click();
+  await vi.waitUntil(() => !document.querySelector(".prompt-modal"));
+  expect(runBackupBeforeTagBatch).not.toHaveBeenCalled();
 });
 
 test("the open note is saved as it was last typed and moves with the others", async () => {

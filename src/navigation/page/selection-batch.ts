@@ -4,6 +4,7 @@ import { showsNoteVersion } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import {
   backUpFirst,
+  hasBackupFolder,
   reportBatch,
   summarizeSelectionBatchResult,
 } from "../../frame/page/dialogs/batches";
@@ -139,7 +140,9 @@ export async function runSelectionBatchOperation<Result extends Summary>(
 
 /** Called once, when the page loads. */
 export function wireBatchButtons(): void {
-  const run = oneAtATime((batch: () => Promise<void>) => batch());
+  const run = oneAtATime(async (batch: () => Promise<void>) => {
+    if (await hasBackupFolder()) await batch();
+  });
   els.btnBatchMove.addEventListener("click", () => void run(batchMove));
   els.btnBatchArchive.addEventListener("click", () => void run(batchArchive));
   els.btnBatchDelete.addEventListener("click", () => void run(batchTrash));

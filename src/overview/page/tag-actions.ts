@@ -3,6 +3,7 @@
 // changed since the question was asked.
 import {
   backUpFirst,
+  hasBackupFolder,
   reportBatch,
   showBatchUndoToast,
   summarizeTagBatchResult,
@@ -66,7 +67,9 @@ export function tagActions(
     );
     made.addEventListener(
       "click",
-      oneAtATime(() => act(made)),
+      oneAtATime(async () => {
+        if (await hasBackupFolder()) await act(made);
+      }),
     );
     return made;
   };

@@ -43,7 +43,7 @@ async function showTags(tag: string, notes: FrontMatter[], uiDesign = "classic")
   const tree = [{ type: "folder" as const, name: "Haus", relPath: "Haus", children }];
   fs.listTree.mockResolvedValue(tree);
   setTree(tree);
-  setProject({ path: "/wiki", config: { uiDesign } });
+  setProject({ path: "/wiki", config: { uiDesign, backupPath: "/sicher" } });
   setCurrentRoute(tag ? tagRoute(tag) : "#tags", { replace: true });
   await render();
 }
@@ -97,7 +97,8 @@ test("from the thirteenth tag on they can be filtered", async () => {
 test("a renamed tag is changed after a backup, and the change can be taken back once", async () => {
   await showTags("linux", LINUX);
   press("#btnRenameTag");
-  const field = document.querySelector(".prompt-input") as HTMLInputElement;
+  const findField = () => document.querySelector<HTMLInputElement>(".prompt-input");
+  const field = (await vi.waitUntil(findField)) as HTMLInputElement;
   field.value = " bsd ";
   field.dispatchEvent(new Event("input"));
   await answer("Tag umbenennen");

@@ -4,8 +4,10 @@ import type { FailedNote, NoteOutcome } from "../../../wiki/common/batch-records
 import { showFailure } from "../entry-mutation";
 import { features } from "../features";
 import { noteCountLabel } from "../format";
+import { wikiSetting } from "../live-config";
 import { refreshAll } from "../refresh";
-import { showMessageDialog } from "./dialog";
+import { openSettingsWindow } from "../settings-opener";
+import { showConfirmDialog, showMessageDialog } from "./dialog";
 import { showNotice, showUndoToast } from "./toast";
 
 interface Counts {
@@ -20,6 +22,21 @@ interface Outcome extends Counts {
 }
 
 type Undone = Counts & { restored: number };
+
+/**
+ * Ask it before any other question: without a folder there is no backup, and without a backup no change.
+ * Leads to the setting where there is none.
+ */
+export async function hasBackupFolder(): Promise<boolean> {
+  if (wikiSetting("backupPath")) return true;
+  const opens = await showConfirmDialog({
+    title: t("settingsWin.backup.noFolder"),
+    message: t("app.tag.backupNoTarget"),
+    confirmLabel: t("palette.cmdBackupTitle"),
+  });
+  if (opens) await openSettingsWindow("backup");
+  return false;
+}
 
 /**
  * Answers whether there is a backup now; when there is none, the user has been told why. The button

@@ -567,7 +567,7 @@ export default {
     backupFailed: "Das Backup konnte nicht erstellt werden.",
     backupBusy: "Es läuft bereits ein anderes Backup. Bitte kurz warten und erneut versuchen.",
     backupNoTarget:
-      "Kein Backup-Ziel eingerichtet. Bitte zuerst in den Einstellungen ein Backup-Ziel festlegen.",
+      "Vor einer Änderung an vielen Notizen macht Vrelka-Wiki ein Backup. Wähle dafür zuerst einen Ordner: Einstellungen → Backup → Backup-Ordner.",
     changeDone: "Tag-Änderung an {count} durchgeführt.",
     undoFailedBody: "Die Änderung konnte nicht rückgängig gemacht werden.",
     opFailedTitle: "Tag-Operation fehlgeschlagen",
