@@ -44,6 +44,18 @@ export function focusElement(element: HTMLElement, { byKey = false } = {}): void
   element.focus({ preventScroll: true, ...(byKey && { focusVisible: true }) });
 }
 
+let isReturning = false;
+
+/** To where it was before something that is closed now. */
+export function returnFocus(element: HTMLElement): void {
+  isReturning = true;
+  focusElement(element);
+  isReturning = false;
+}
+
+/** For fields that offer something to whoever comes to them: nobody has come. */
+export const isFocusReturning = (): boolean => isReturning;
+
 /** The key belongs to an input method. WebKit reports its last Enter after the composition's end. */
 export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.keyCode === 229;

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { returnFocus } from "../../frame/page/focus";
 import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { SearchAnswer, SearchOptions } from "../common/channels";
@@ -142,6 +143,16 @@ it("remembers a term once its results are left", async () => {
   expect(
     Array.from(document.querySelectorAll(".search-history-item"), (i) => i.textContent),
   ).toEqual(["Linux", "linux"]);
+  const field = $("#navSearch");
+  for (const [comeBack, opens] of [
+    [() => returnFocus(field), false],
+    [() => field.focus(), true],
+  ] as const) {
+    press("Escape");
+    field.blur();
+    comeBack();
+    expect(shown().open).toBe(opens);
+  }
   await click(".search-history-item");
   expect($<HTMLInputElement>("#navSearch").value).toBe("Linux");
   expect($(".search-dropdown-empty").textContent).toBe("Keine Treffer für „Linux“");

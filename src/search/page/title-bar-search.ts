@@ -4,6 +4,7 @@ import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
+import { isFocusReturning } from "../../frame/page/focus";
 import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
@@ -48,7 +49,8 @@ export function wireTitleBarSearch(): void {
   });
   navSearch.addEventListener("input", onInput);
   navSearch.addEventListener("focus", () => {
-    if (!searchBox.searchDropdownOpen && !currentQuery() && !hasActiveFilters()) showHistory();
+    const isAsked = !isFocusReturning() && !currentQuery() && !hasActiveFilters();
+    if (isAsked && !searchBox.searchDropdownOpen) showHistory();
   });
   navSearch.addEventListener("keydown", onKeyDown);
   searchScope.addEventListener("change", () => setSearchScope(searchScope.value));

@@ -178,7 +178,8 @@ function behaviourGroup(closeBehavior: string, hasTray: boolean): string {
     t("settingsWin.general.groupBehaviour"),
     row(
       t("settingsWin.general.closeLabel"),
-      t("settingsWin.general.closeNote"),
+      t("settingsWin.general.closeNote") +
+        (hasTray ? ` ${t("settingsWin.general.closeTrayNote")}` : ""),
       choice + feedbackLine("stCloseFeedback"),
     ),
   );

@@ -8,6 +8,7 @@ import {
   isComposing,
   isTab,
   isTextEntry,
+  returnFocus,
 } from "../focus";
 import { isPageLocked } from "../page-lock";
 import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
@@ -249,7 +250,7 @@ function giveFocusBack(target: HTMLElement | null): void {
   owedFocus = null;
   if (focusedElement()) return;
   const below = topmostDialog();
-  if (target?.isConnected && (!below || below.overlay.contains(target))) focusElement(target);
+  if (target?.isConnected && (!below || below.overlay.contains(target))) returnFocus(target);
   else if (below) focusElement(below.dialog);
 }
 

@@ -556,7 +556,8 @@ export default {
     batchSkipped: "{count} skipped – changed in the meantime:\n{paths}",
     backupFailed: "The backup could not be created.",
     backupBusy: "Another backup is already running. Please wait a moment and try again.",
-    backupNoTarget: "Before a change to many notes, Vrelka-Wiki makes a backup. Please choose a folder for it first: Settings → Backup → Backup folder.",
+    backupNoTarget:
+      "Before a change to many notes, Vrelka-Wiki makes a backup. Please choose a folder for it first: Settings → Backup → Backup folder.",
     changeDone: "Tag change applied to {count}.",
     undoFailedBody: "The change could not be undone.",
     opFailedTitle: "Tag operation failed",
