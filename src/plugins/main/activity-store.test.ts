@@ -90,7 +90,7 @@ test("what can't be recorded is not carried out, and what came of it is kept unt
   expect(start().list()[1]?.lines[0]?.relPath).toBe("C/D/third.md");
   expect(undoable()).toEqual(["fourth", "third", "first"]);
   open("/b");
-  expect([store.list(), store.find("p")]).toEqual([[], undefined]);
+  expect([store.list(), store.findWithLater("p")]).toEqual([[], []]);
 });
 
 test("the records of earlier versions are read, and a plan of which a part was dropped stays", () => {
@@ -122,7 +122,7 @@ test("the records of earlier versions are read, and a plan of which a part was d
     [false, ["cut"]],
     [false, ["dropped"]],
   ]);
-  expect(store.find("p2")?.changes).toMatchObject([
+  expect(store.findWithLater("p2")[0]?.changes).toMatchObject([
     { newTitle: "Neu", undo: { kind: "place", retitled: { from: "Alt", to: "Neu" } } },
     { undo: { parts: [{ at: 0, length: 7, before: "[[alt]]", rename: 0 }] } },
     { undo: { parts: [{ before: "old" }], before: noteBodyVersion("old"), after: "v" } },

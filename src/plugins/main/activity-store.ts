@@ -5,7 +5,12 @@ import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../wiki/main/object-utils";
 import type { ActivityEntry } from "../common/records";
 import { plansOfOldRecord } from "./old-activity";
-import { LINKS_FOLLOWED, type RecordedChange, type RecordedPlan } from "./recorded-plan";
+import {
+  LINKS_FOLLOWED,
+  type RecordedChange,
+  type RecordedPlan,
+  shownPlaceAfter,
+} from "./recorded-plan";
 import { MAX_UNDO_BYTES, undoSize } from "./text-undo";
 
 /** Plans, as all of these but the last. */
@@ -104,17 +109,19 @@ export function createActivityStore({
       saveSometime(withinLimits([...load(), newPlan(origin, [{ index: 0, ...change }])]));
     },
 
-    /** Of the open wiki. */
-    find: (planId: string): RecordedPlan | undefined =>
-      load().find((plan) => plan.id === planId && isHere(plan)),
+    /** A plan of the open wiki, and after it all that followed there. */
+    findWithLater(planId: string): RecordedPlan[] {
+      const plans = load().filter((plan) => isHere(plan));
+      const place = plans.findIndex(({ id }) => id === planId);
+      return place < 0 ? [] : plans.slice(place);
+    },
 
-    /** What is left of a plan after some of it was taken back; that gets lines of its own. */
-    update(changed: RecordedPlan, undone: Pick<RecordedChange, "title" | "relPath">[]): void {
+    /** What is left of a plan, and what took the rest of it back. */
+    update(changed: RecordedPlan, undone: RecordedChange[]): void {
       const plans = load().map((plan) => (plan.id === changed.id ? changed : plan));
       const { pluginId, pluginName } = changed;
-      const lines = undone.map((change, index) => ({ index, action: "undo", ...change }));
-      const undo = newPlan({ pluginId, pluginName }, lines);
-      saveSometime(lines.length > 0 ? withinLimits([...plans, undo]) : plans);
+      const undo = newPlan({ pluginId, pluginName }, undone);
+      saveSometime(undone.length > 0 ? withinLimits([...plans, undo]) : plans);
     },
 
     canUndo: (planId: string): boolean =>
@@ -123,26 +130,30 @@ export function createActivityStore({
     /** The newest first: the last ones, and before them those that can be taken back. */
     list(): ActivityEntry[] {
       const wiki = currentWiki();
-      return load()
-        .filter((plan) => isHere(plan, wiki))
-        .reverse()
-        .filter((plan, place) => place < LISTED || canUndo(plan))
-        .map(describePlan);
+      const plans = load().filter((plan) => isHere(plan, wiki));
+      return plans
+        .flatMap((plan, place) =>
+          place >= plans.length - LISTED || canUndo(plan)
+            ? describePlan(plan, plans.slice(place))
+            : [],
+        )
+        .reverse();
     },
   };
 }
 
-function describePlan(plan: RecordedPlan): ActivityEntry {
+/** `plans` are this one and those after it. */
+function describePlan(plan: RecordedPlan, plans: readonly RecordedPlan[]): ActivityEntry {
   const { id, at, pluginId, pluginName, changes } = plan;
   const lines = changes.filter(({ action }) => action !== LINKS_FOLLOWED);
   return {
     ...{ id, at, pluginId, pluginName, canUndo: canUndo(plan) },
-    lines: lines.map(({ index, action, title, newTitle, relPath, newPath, undo }) => ({
+    lines: lines.map(({ index, action, title, newTitle, relPath, undo }) => ({
       index,
       action,
       title,
       ...(newTitle !== undefined && { newTitle }),
-      relPath: newPath ?? relPath,
+      relPath: shownPlaceAfter(plans, relPath),
       canUndo: undo !== undefined,
     })),
   };

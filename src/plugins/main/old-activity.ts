@@ -5,6 +5,7 @@ import { foldTitle } from "../../editor/common/wikilink-refs";
 import { noteBodyVersion } from "../../wiki/main/note-files";
 import { isRecord } from "../../wiki/main/object-utils";
 import {
+  inTrash,
   LINKS_FOLLOWED,
   type RecordedChange,
   type RecordedPlan,
@@ -93,6 +94,7 @@ function changeOf(entry: OldEntry, index: number, entries: OldEntry[]): Recorded
     action: type,
     ...(type.endsWith(".rename") && newName && { newTitle: newName }),
     ...(newPath && { newPath }),
+    ...(entry.trashPath && { newPath: inTrash(entry.trashPath) }),
     ...(undo && { undo }),
   };
 }

@@ -18,7 +18,13 @@ import {
   type WikiView,
 } from "./plan-items";
 import { countTitles, newTitlesOf } from "./plan-links";
-import { LINKS_FOLLOWED, placeNow, type RecordedChange } from "./recorded-plan";
+import {
+  inTrash,
+  LINKS_FOLLOWED,
+  placeAfter,
+  type RecordedChange,
+  shownPlaceAfter,
+} from "./recorded-plan";
 
 export interface ExecutionServices {
   isWriteEnabled(): boolean;
@@ -148,7 +154,7 @@ export function carryOutPlan(
     const free = renamed.filter(({ newTitle }) => countNotes(newTitle) === 1);
     if (free.length === 0) return "already-exists";
     if (free.length < renamed.length) failed.push(item.title);
-    const place = placeNow(changes, item.relPath);
+    const place = placeAfter([{ changes }], item.relPath);
     const { text, change } = linkChange(item, free, readNote(place).body);
     const { version } = writeNote(place, text, item.baseVersion);
     return { ...change, undo: { ...change.undo, after: version } };
@@ -176,11 +182,17 @@ export function carryOutPlan(
     }
   }
 
-  function describeChange({ title, newTitle, relPath, newPath }: RecordedChange): ChangedEntry {
+  function describeChange({
+    title,
+    newTitle,
+    relPath,
+    newPath,
+    undo,
+  }: RecordedChange): ChangedEntry {
     return {
       title: newTitle ?? title,
-      relPath: placeNow(changes, relPath),
-      ...(newPath !== undefined && { oldRelPath: relPath }),
+      relPath: shownPlaceAfter([{ changes }], relPath),
+      ...(newPath !== undefined && undo?.kind !== "trash" && { oldRelPath: relPath }),
     };
   }
 }
@@ -245,7 +257,7 @@ function changeStructure(approved: StructureItem, view: WikiView): PlanStatus | 
   }
   if (action.type === "delete") {
     const { trashRelPath: name, settings } = ops.deleteEntry(relPath);
-    return { ...change, undo: { kind: "trash", name, settings } };
+    return { ...change, newPath: inTrash(name), undo: { kind: "trash", name, settings } };
   }
   if (action.type === "move") {
     const { relPath: newPath, place, retitled } = ops.moveEntry(relPath, action.target);

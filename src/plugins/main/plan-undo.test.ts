@@ -123,20 +123,59 @@ test("a rename is taken back with its links, however many, and the rest of its p
     { type: "rename", path: "A/C/Alt.md", newName: "Neu" },
     { type: "rename", path: "A/C/X.md", newName: "Y" },
     { type: "rename", path: "A/B", newName: "Z" },
+    { type: "pin", path: "A/B/34.md" },
   );
   expect(textOf(wiki, "A/Z/34.md")).toBe("[[Neu]] und [[Y]]\n");
   const [plan] = activity.list();
-  expect(plan?.lines.map(({ title, newTitle }) => [title, newTitle])).toEqual([
-    ["Alt", "Neu"],
-    ["X", "Y"],
-    ["B", "Z"],
+  expect(plan?.lines.map(({ title, newTitle, relPath }) => [title, newTitle, relPath])).toEqual([
+    ["34", undefined, "A/Z/34.md"],
+    ["Alt", "Neu", "A/C/Neu.md"],
+    ["X", "Y", "A/C/Y.md"],
+    ["B", "Z", "A/Z"],
   ]);
+  expect(await undo(plan?.id, 3)).toMatchObject({ undone: 1, left: [] });
   expect(await undo(plan?.id, 0)).toMatchObject({ undone: 1, left: [] });
   expect(textOf(wiki, "A/Z/34.md")).toBe("[[Alt]] und [[Y]]\n");
   expect(await undo(plan?.id)).toMatchObject({ undone: 2, left: [] });
   expect(textOf(wiki, "A/B/34.md")).toBe("[[Alt]] und [[X]]\n");
-  expect(activity.list().map(({ canUndo }) => canUndo)).toEqual([false, false, false]);
+  expect(activity.list().map(({ canUndo }) => canUndo)).toEqual([false, false, false, false]);
   expect(await undo(plan?.id)).toEqual({ undone: 0, left: [], moved: [] });
+});
+
+test("a plan can be taken back after later ones have moved and renamed what it changed", async () => {
+  const wiki = createTestWiki({
+    ...CONFIG,
+    "A/B/Alt.md": "Text\n",
+    "A/B/x.md": "[[Alt]]\n",
+    "A/B/y.md": "alt\n",
+    "A/B/Weg.md": "Text\n",
+  });
+  const { propose, getApplied, undo } = startPlans(() => wiki.path, {}, approveAll);
+  await propose(
+    { type: "rename", path: "A/B/Alt.md", newName: "Neu" },
+    { type: "append", path: "A/B/y.md", text: "neu" },
+    { type: "delete", path: "A/B/Weg.md" },
+  );
+  const first = getApplied()?.planId;
+  wiki.write("A/B/Weg.md", "Eine andere Notiz\n");
+  await propose({ type: "rename", path: "A/B", newName: "Z" });
+  await propose({ type: "rename", path: "A/Z/y.md", newName: "Weg 2" });
+  const { left, moved } = await undo(first);
+  expect(left).toEqual([]);
+  // The page lets the editor follow these: the other note is not the one that came back.
+  expect(moved.map(({ oldRelPath, relPath }) => [oldRelPath, relPath])).toEqual([
+    ["A/Z/Neu.md", "A/Z/Alt.md"],
+  ]);
+  const texts = getSearchDocuments(wiki.path).map(({ relPath, body }) => [relPath, body]);
+  expect(texts).toEqual([
+    ["A/Z/Alt.md", "Text\n"],
+    ["A/Z/Weg 2.md", "alt\n"],
+    ["A/Z/Weg 3.md", "Text\n"],
+    ["A/Z/Weg.md", "Eine andere Notiz\n"],
+    ["A/Z/x.md", "[[Alt]]\n"],
+  ]);
+  expect(await undo()).toMatchObject({ undone: 1, left: [] });
+  expect(textOf(wiki, "A/Z/y.md")).toBe("alt\n");
 });
 
 test("what was changed since stays as it is, and is named", async () => {

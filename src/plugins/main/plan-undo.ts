@@ -2,12 +2,12 @@
 // named.
 import type { UndoResult } from "../common/records";
 import type { ActivityStore } from "./activity-store";
-import { LINKS_FOLLOWED, placeNow, type RecordedChange } from "./recorded-plan";
-import type { StructureOps } from "./structure-ops";
+import { LINKS_FOLLOWED, placeAfter, type RecordedChange } from "./recorded-plan";
+import { parentOf, type StructureOps } from "./structure-ops";
 import { type ReplacedPart, type TextUndo, withoutParts } from "./text-undo";
 
 export interface UndoServices {
-  activity: Pick<ActivityStore, "find" | "update">;
+  activity: Pick<ActivityStore, "findWithLater" | "update">;
   structure: Pick<StructureOps, "takeBack" | "settle">;
   readNote(relPath: string): { body: string; version: string };
   /** Raises an error with the code "NOTE_CONFLICT" for another version. */
@@ -23,8 +23,11 @@ export async function undoPlan(
   index?: number,
 ): Promise<UndoResult> {
   const result: UndoResult = { undone: 0, left: [], moved: [] };
-  const plan = activity.find(planId);
+  const [plan, ...later] = activity.findWithLater(planId);
   if (!plan) return result;
+  /** Recorded like a plan, so that whatever moves now is found again. */
+  const undone: RecordedChange[] = [];
+  const placeNow = (relPath: string) => placeAfter([plan, ...later, { changes: undone }], relPath);
   const changes = plan.changes.map((change) => ({ ...change }));
   const wanted = changes.filter(
     (change) =>
@@ -34,18 +37,20 @@ export async function undoPlan(
   );
   // Whatever lies in a folder can only return once that is there, and links follow their notes.
   const isPlaced = ({ undo }: RecordedChange) => undo?.kind === "place" || undo?.kind === "trash";
-  const undone = [
+  for (const change of [
     ...wanted.filter(isPlaced).reverse(),
-    ...wanted.filter((change) => !isPlaced(change)).reverse(),
-  ].filter((change) => attempt(change, "changed", () => takeBack(change)));
+    ...wanted.filter((other) => !isPlaced(other)).reverse(),
+  ]) {
+    attempt(change, "changed", () => takeBack(change));
+  }
   for (const change of changes) {
-    if (change.action === LINKS_FOLLOWED) attempt(change, "links", () => returnLinks(change));
+    const { action, undo } = change;
+    if (action !== LINKS_FOLLOWED || undo?.kind !== "text") continue;
+    attempt(change, "links", () => returnLinks(change, undo));
   }
   result.undone = undone.length;
-  activity.update(
-    { ...plan, changes: changes.filter(({ action, undo }) => undo || action !== LINKS_FOLLOWED) },
-    undone.map(({ title, relPath }) => ({ title, relPath: placeNow(changes, relPath) })),
-  );
+  const rest = changes.filter(({ action, undo }) => undo || action !== LINKS_FOLLOWED);
+  activity.update({ ...plan, changes: rest }, undone);
   await structure.settle();
   return result;
 
@@ -69,32 +74,40 @@ export async function undoPlan(
 
   function takeBack(change: RecordedChange): boolean {
     const { undo, title, relPath } = change;
-    const place = placeNow(changes, relPath);
     if (!undo) return false;
+    const entry = placeNow(relPath);
+    const line = { index: undone.length, action: "undo", title };
     if (undo.kind === "text") {
-      if (!writeBack(place, undo, () => true)) return false;
+      if (!writeBack(entry, undo, () => true)) return false;
+      undone.push({ ...line, relPath: entry });
     } else {
-      const path = structure.takeBack({ ...change, newPath: place }, undo);
+      if (wasMovedSince(change)) return false;
+      const formerPath = withParent(placeNow(parentOf(relPath)), relPath);
+      const path = structure.takeBack(entry, formerPath, undo);
       if (path === undefined) return false;
-      if (path !== place) result.moved.push({ title, relPath: path, oldRelPath: place });
+      undone.push({ ...line, relPath: entry, ...(path !== entry && { newPath: path }) });
+      if (undo.kind === "place") result.moved.push({ title, relPath: path, oldRelPath: entry });
       // A note has its title, whatever its file is called.
-      const isRenamed = isPlaced(change) && path !== relPath && !/\.md$/i.test(relPath);
+      const isRenamed = isPlaced(change) && path !== formerPath && !/\.md$/i.test(path);
       if (isRenamed) result.left.push({ title, reason: "renamed" });
-      if (path === relPath) delete change.newPath;
-      else change.newPath = path;
     }
     delete change.undo;
     return true;
   }
 
+  /** By a later plan, and not with the folder around it. */
+  function wasMovedSince({ relPath, newPath = relPath }: RecordedChange): boolean {
+    const folder = placeAfter(later, parentOf(newPath));
+    return placeAfter(later, newPath) !== withParent(folder, newPath);
+  }
+
   /** Those to notes that have their old titles again. */
-  function returnLinks(change: RecordedChange): boolean {
-    const undo = change.undo as TextUndo;
+  function returnLinks(change: RecordedChange, undo: TextUndo): boolean {
     const isBack = ({ rename }: ReplacedPart) =>
       (index === undefined || rename === index) &&
       changes.some((other) => other.index === rename && !other.undo);
     if (!undo.parts.some(isBack)) return true;
-    const rest = writeBack(placeNow(changes, change.relPath), undo, isBack);
+    const rest = writeBack(placeNow(change.relPath), undo, isBack);
     if (!rest) return false;
     if (rest.parts.length > 0) change.undo = rest;
     else delete change.undo;
@@ -114,3 +127,6 @@ export async function undoPlan(
     return { ...undo, parts: rest, after: writeNote(relPath, text, version).version };
   }
 }
+
+const withParent = (folder: string, relPath: string): string =>
+  `${folder && `${folder}/`}${relPath.slice(relPath.lastIndexOf("/") + 1)}`;

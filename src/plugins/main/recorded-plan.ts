@@ -25,7 +25,7 @@ export interface RecordedChange {
   newTitle?: string;
   /** Where the entry lay before the plan, or where a new one was created. */
   relPath: string;
-  /** Where it lies now, when that is elsewhere. */
+  /** Where it lay after that, when it was elsewhere; `inTrash` once it was deleted. */
   newPath?: string;
   /** Absent where nothing can be taken back (any more). */
   undo?: UndoData;
@@ -50,10 +50,29 @@ export type UndoData =
   /** A category that was created. */
   | { kind: "category" };
 
-/** Where an entry lies that lay at this path before the plan: each moved once at most. */
-export function placeNow(changes: readonly RecordedChange[], relPath: string): string {
-  const moved = changes.find(
-    (change) => change.newPath !== undefined && `${relPath}/`.startsWith(`${change.relPath}/`),
-  );
-  return moved ? moved.newPath + relPath.slice(moved.relPath.length) : relPath;
+/** Nothing that changes in the wiki meanwhile concerns an entry there. */
+export const inTrash = (name: string): string => `${TRASH}${name}`;
+const TRASH = ".trash/";
+
+/**
+ * Where something lies that lay at this path before these plans, which followed each other. An undo is
+ * recorded like a plan.
+ */
+export function placeAfter(
+  plans: readonly Pick<RecordedPlan, "changes">[],
+  relPath: string,
+): string {
+  return plans.reduce((path, { changes }) => {
+    // Changes of one plan never hang on each other.
+    const moved = changes.find(
+      (change) => change.newPath !== undefined && `${path}/`.startsWith(`${change.relPath}/`),
+    );
+    return moved ? moved.newPath + path.slice(moved.relPath.length) : path;
+  }, relPath);
+}
+
+/** The same for people, for whom an entry in the trash is still the one that lay in its category. */
+export function shownPlaceAfter(plans: readonly Pick<RecordedPlan, "changes">[], relPath: string) {
+  const place = placeAfter(plans, relPath);
+  return place.startsWith(TRASH) ? relPath : place;
 }

@@ -25,7 +25,7 @@ import {
 import { moveEntry, renameEntry, returnEntry } from "../../wiki/main/rename-move";
 import { deleteEntry, restoreFromTrash } from "../../wiki/main/trash";
 import { resolveWikiEntrySafe } from "../../wiki/main/wiki-paths";
-import type { RecordedChange, UndoData } from "./recorded-plan";
+import type { UndoData } from "./recorded-plan";
 
 export interface NoteMarks {
   pinned: boolean;
@@ -170,20 +170,21 @@ export function createStructureOps({
   }
 
   function takeBack(
-    { relPath: formerPath, newPath = formerPath }: RecordedChange,
+    entry: string,
+    formerPath: string,
     undo: Exclude<UndoData, { kind: "text" }>,
   ): string | undefined {
     const projectPath = getProjectPath();
     switch (undo.kind) {
       case "place": {
         const { place, retitled } = undo;
-        if (!operations.entryExists(newPath)) return undefined;
-        if (retitled && titleOf(newPath) !== retitled.to) return undefined;
-        const move = { oldRelPath: formerPath, newRelPath: newPath };
+        if (!operations.entryExists(entry)) return undefined;
+        if (retitled && titleOf(entry) !== retitled.to) return undefined;
+        const move = { oldRelPath: formerPath, newRelPath: entry };
         const title = retitled && { retitled: { from: undefined, ...retitled } };
         const { relPath } = returnEntry(projectPath, { ...move, ...title }, titleAsBefore);
         const order = place === undefined ? {} : { place };
-        follow(projectPath, { oldRelPath: newPath, newRelPath: relPath, ...order });
+        follow(projectPath, { oldRelPath: entry, newRelPath: relPath, ...order });
         return relPath;
       }
       case "trash": {
@@ -194,20 +195,20 @@ export function createStructureOps({
       }
       case "category":
         // Only an empty one goes.
-        rmdirSync(resolveWikiEntrySafe(projectPath, newPath));
-        syncConfigOnPathDeletion(projectPath, [newPath], onProjectConfigLoaded);
-        return newPath;
+        rmdirSync(resolveWikiEntrySafe(projectPath, entry));
+        syncConfigOnPathDeletion(projectPath, [entry], onProjectConfigLoaded);
+        return entry;
       case "marks": {
-        const marks = new Map<string, unknown>(Object.entries(operations.noteMarks(newPath)));
+        const marks = new Map<string, unknown>(Object.entries(operations.noteMarks(entry)));
         const isAsLeft = Object.entries(undo.expect).every(
           ([name, value]) => marks.get(name) === value,
         );
         if (!isAsLeft) return undefined;
-        operations.setMarks(newPath, undo.restore);
-        return newPath;
+        operations.setMarks(entry, undo.restore);
+        return entry;
       }
       case "template":
-        return operations.removeTemplate(undo.key, undo.version) ? newPath : undefined;
+        return operations.removeTemplate(undo.key, undo.version) ? entry : undefined;
     }
   }
 
