@@ -110,6 +110,16 @@ test("a long message arrives whole, and before the next one", async () => {
   await tell(`odd = ${JSON.stringify("😀".repeat(100_000))}`);
   await tell("say(odd === '😀'.repeat(100_000))");
   await happens(true);
+
+  await tell("addEventListener('message', ({ data }) => data.text && say(data))");
+  const post = (pieces: string) =>
+    `views.postLong('one', { id: 1 }, 'text', (async function* () { ${pieces} })())`;
+  await run(
+    `${post(`yield '"a'; throw new Error("gone")`)}.catch(({ message }) => events.push(message))`,
+  );
+  await happens("gone");
+  await run(post(`yield '"a'; yield 'b"'`));
+  await happens({ id: 1, text: "ab" });
 });
 
 test("the view fills its hole, whatever the page shows above it for a while", async () => {

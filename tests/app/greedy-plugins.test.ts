@@ -48,6 +48,8 @@ test("greedy plugins keep nobody waiting", async () => {
         "index.html":
           '<!doctype html><script src="/__sdk.js"></script><script src="a.js"></script>',
         "a.js": `${"/".repeat(70)}
+          const count = async () => (await VrelkaPlugin.notes.list()).length;
+          count().then((notes) => VrelkaPlugin.storage.set("notes", notes));
           for (const [method, params] of ${QUESTIONS}) {
             const ask = () => VrelkaPlugin.invoke(method, params).catch(() => {}).then(ask);
             ask().catch(() => {});
@@ -61,7 +63,9 @@ test("greedy plugins keep nobody waiting", async () => {
   });
   await find(".nav-top");
   const state = join(folder, "config/vrelka-wiki/app-state.json");
-  await wait(() => readFileSync(state, "utf8").includes("much"), "the plugin has begun");
+  const has = (text: string) => () => readFileSync(state, "utf8").includes(text);
+  await wait(has("much"), "the plugin has begun");
+  await wait(has(`"notes": ${NOTES + 2}`), "it knows all notes");
   const plugins = await driver.executeScript("return vrelkaAPI.pluginsApi.list()");
   expect(plugins).toMatchObject({ plugins: expect.arrayContaining([BROKEN]) });
   const times = await driver.executeAsyncScript<number[]>(`

@@ -1,8 +1,9 @@
 // The messages between a page's bridge object and the back end.
 import type { Plain } from "./codec";
 
-export type ToBackEnd =
-  | { channel: string; arguments: Plain; list?: ListPosition }
+/** Values are encoded by who writes them and decoded by who reads them. */
+export type ToBackEnd<Value = Plain> =
+  | { channel: string; arguments: Value; list?: ListPosition }
   /** Asks for the next portion of a list answer. */
   | { continue: string; answer: number };
 
@@ -13,7 +14,6 @@ export interface ListPosition {
   ahead?: true;
 }
 
-/** Values are encoded when the back end writes them and decoded when a page reads them. */
 export type FromBackEnd<Value = Plain> =
   | { result: Value }
   | { error: string; code?: string | undefined }

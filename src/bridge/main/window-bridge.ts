@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import type { AddressHandler, DesktopWindow } from "../../desktop/desktop";
 import type { BytesCodec, Plain } from "../common/codec";
-import { decode, encode } from "../common/codec";
+import { decodeText, encode } from "../common/codec";
 import type { EventChannel, Events, RequestChannel } from "../common/contract";
 import type { FromBackEnd, PostedEvent, ToBackEnd } from "../common/wire";
 import { LIST_CHANNELS } from "../common/wire";
@@ -11,7 +11,10 @@ import type { RequestRegistry } from "./registry";
 
 /** What waits for the other side to take it: buffers of a page, and long answers to one. */
 const waiting = new Map<string, { window: DesktopWindow | undefined; bytes: Uint8Array }>();
+/** Texts of which a page takes one piece after the other. */
+const texts = new Map<string, { window: DesktopWindow; pieces: Iterator<Uint8Array> }>();
 const LONGEST_WAIT = 60_000;
+const LONGEST_TEXT_WAIT = 5 * LONGEST_WAIT;
 const LONGEST_MESSAGE = 100_000;
 /** Others needn't wait until a whole answer of megabytes has gone through the window. */
 const LONGEST_PIECE = 500_000;
@@ -20,7 +23,8 @@ const LONGEST_PIECE = 500_000;
 export const exchangeBytes: AddressHandler = async ({ method, path, body, window }) => {
   const answer = { status: 200, contentType: "text/plain; charset=utf-8" };
   if (method === "POST" && window) return { ...answer, body: leave(window, body) };
-  const bytes = method === "GET" && take(path.split("/").at(-1) ?? "", window);
+  const name = path.split("/").at(-1) ?? "";
+  const bytes = method === "GET" && (take(name, window) ?? takePiece(name, window));
   return bytes ? { ...answer, body: bytes } : { ...answer, status: 404, body: "" };
 };
 
@@ -36,6 +40,24 @@ function take(name: string, window: DesktopWindow | undefined): Uint8Array | und
   if (!left || left.window !== window) return undefined;
   waiting.delete(name);
   return left.bytes;
+}
+
+/** For a text that only the page takes, by `takeText`. Each piece is made when its turn has come. */
+export function leaveText(window: DesktopWindow, pieces: Iterator<Uint8Array>): string {
+  const name = randomUUID();
+  texts.set(name, { window, pieces });
+  setTimeout(() => texts.delete(name), LONGEST_TEXT_WAIT).unref();
+  return name;
+}
+
+/** Empty after the last one. */
+function takePiece(name: string, window: DesktopWindow | undefined): Uint8Array | undefined {
+  const left = texts.get(name);
+  if (!left || left.window !== window) return undefined;
+  const piece = left.pieces.next();
+  if (!piece.done) return piece.value;
+  texts.delete(name);
+  return new Uint8Array();
 }
 
 /** Serves the page of `window`; requests on channels other than `channels` are refused. */
@@ -55,7 +77,7 @@ export function connectWindow(
   const lists = new ListAnswers(bytes);
 
   window.onMessage(async (text, sender) => {
-    const answer = JSON.stringify(await answerMessage(JSON.parse(text), sender.mainFrame));
+    const answer = JSON.stringify(await answerMessage(text, sender.mainFrame));
     if (answer.length <= LONGEST_MESSAGE) return answer;
     const bytes = Buffer.from(answer);
     const names: string[] = [];
@@ -65,8 +87,9 @@ export function connectWindow(
     return JSON.stringify({ waiting: names } satisfies FromBackEnd);
   });
 
-  async function answerMessage(message: ToBackEnd, mainFrame: boolean): Promise<FromBackEnd> {
+  async function answerMessage(text: string, mainFrame: boolean): Promise<FromBackEnd> {
     try {
+      const message = decodeText(text, bytes) as ToBackEnd<unknown>;
       if ("continue" in message) {
         const portion = lists.continue(message.continue, message.answer);
         return portion ? { portion } : { error: "Die Antwort ist nicht mehr vorhanden." };
@@ -75,7 +98,7 @@ export function connectWindow(
       if (!channels.has(channel as RequestChannel)) {
         throw new Error(`No handler registered for '${channel}'`);
       }
-      const args = decode(message.arguments, bytes) as unknown[];
+      const args = message.arguments as unknown[];
       const event = { window, mainFrame, ahead: list?.ahead === true };
       const result = await registry.invoke(channel, event, args);
       if (list && LIST_CHANNELS.has(channel)) {

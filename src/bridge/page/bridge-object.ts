@@ -79,10 +79,25 @@ async function fetchText(pieces: string[]): Promise<string> {
   const decoder = new TextDecoder();
   let text = "";
   for (const name of pieces) {
-    const response = await fetch(`/~bytes/${name}`);
-    text += decoder.decode(await response.arrayBuffer(), { stream: true });
+    text += decoder.decode(await fetchBytes(name), { stream: true });
   }
   return text;
+}
+
+/** What the back end has left under this name, piece by piece. */
+export async function* takeText(name: string): AsyncGenerator<string> {
+  const decoder = new TextDecoder();
+  for (;;) {
+    const bytes = await fetchBytes(name);
+    if (bytes.byteLength === 0) return;
+    yield decoder.decode(bytes, { stream: true });
+  }
+}
+
+async function fetchBytes(name: string): Promise<ArrayBuffer> {
+  const response = await fetch(`/~bytes/${name}`);
+  if (!response.ok) throw new Error("The answer is no longer there.");
+  return response.arrayBuffer();
 }
 
 /** Buffers go ahead as request bodies; the message then carries only their names. */

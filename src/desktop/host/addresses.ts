@@ -31,6 +31,7 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 const CHUNK = 1 << 16;
+const MAX_RUNNING = 4;
 
 type AskBackEnd = (
   view: WebKit.WebView | null,
@@ -43,14 +44,31 @@ export function serveAddresses(
   { pagesFolder, segments, schemes }: HostOptions,
   askBackEnd: AskBackEnd,
 ): void {
+  /** Of foreign pages, by origin: one may ask for thousands of files at once. */
+  const lines = new Map<string, { running: number; waiting: WebKit.URISchemeRequest[] }>();
   const security = context.get_security_manager();
   // Only our own pages are reached by fetch and as modules; other schemes keep their origins apart.
   security.register_uri_scheme_as_cors_enabled(PAGES_SCHEME);
   for (const scheme of [PAGES_SCHEME, ...schemes]) {
     security.register_uri_scheme_as_secure(scheme);
     context.register_uri_scheme(scheme, (request) => {
-      answer(request).catch((error) => fail(request, String(error)));
+      if (scheme === PAGES_SCHEME) void begin(request);
+      else void takeTurn(request);
     });
+  }
+
+  const begin = (request: WebKit.URISchemeRequest) =>
+    answer(request).catch((error) => fail(request, String(error)));
+
+  async function takeTurn(request: WebKit.URISchemeRequest): Promise<void> {
+    const origin = request.get_uri().split("/", 3).join("/");
+    const line = lines.get(origin) ?? { running: 0, waiting: [] };
+    lines.set(origin, line);
+    line.waiting.push(request);
+    if (line.running === MAX_RUNNING) return;
+    line.running += 1;
+    for (let next = line.waiting.shift(); next; next = line.waiting.shift()) await begin(next);
+    line.running -= 1;
   }
 
   async function answer(request: WebKit.URISchemeRequest): Promise<void> {

@@ -8,8 +8,8 @@ const MAX_LENGTH = 1_048_576;
 const MESSAGE_COST = 1;
 const LENGTH_COST = 1 / 4096;
 /** So much may come at once, and so much may wait, in milliseconds. */
-const MAX_BURST = 1000;
-const MAX_WAITING = 5000;
+const MAX_BURST = 50;
+const MAX_WAITING = 6000;
 /** What is kept of a refused message: enough to answer it. */
 const KEPT_LENGTH = 80;
 
@@ -21,7 +21,7 @@ const { webkit } = window as unknown as { webkit: { messageHandlers: { report: N
 const send = (text: string) => webkit.messageHandlers.report.postMessage(text);
 const report = (what: ChildPageReport) => send(JSON.stringify(what));
 
-/** When all that was posted until now has been sent. */
+/** When the window is done with all that was posted until now. */
 let busyUntil = 0;
 let flooded = false;
 
@@ -29,10 +29,11 @@ window.addEventListener("message", ({ source, data }) => {
   if (source !== window[0] || flooded) return;
   const text = JSON.stringify(describe(data));
   const now = performance.now();
-  busyUntil = Math.max(busyUntil, now - MAX_BURST) + MESSAGE_COST + text.length * LENGTH_COST;
-  if (busyUntil <= now) return send(text);
+  const turn = Math.max(busyUntil, now - MAX_BURST);
+  busyUntil = turn + MESSAGE_COST + text.length * LENGTH_COST;
+  if (turn <= now) return send(text);
   if (busyUntil <= now + MAX_WAITING) {
-    setTimeout(() => flooded || send(text), busyUntil - now);
+    setTimeout(() => flooded || send(text), turn - now);
     return;
   }
   flooded = true;
@@ -71,8 +72,9 @@ document.addEventListener(CHILD_PAGE, (event) => {
   if (order.kind === "post") {
     arrived += order.text;
     if (!order.isLast) return;
-    frame.contentWindow?.postMessage(JSON.parse(arrived), "*");
+    const text = arrived;
     arrived = "";
+    frame.contentWindow?.postMessage(JSON.parse(text), "*");
   }
   if (order.kind === "label") frame.title = order.label;
   if (order.kind === "fit") {

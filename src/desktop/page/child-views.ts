@@ -31,6 +31,16 @@ export interface ChildViews {
   close(key: string): void;
   post(key: string, message: unknown): void;
   /**
+   * The same for a message whose member `name` comes as JSON text in pieces. When these end with an
+   * error, so does this, and the view has got nothing.
+   */
+  postLong(
+    key: string,
+    message: object,
+    name: string,
+    pieces: AsyncIterable<string>,
+  ): Promise<void>;
+  /**
    * Shows the view, or hides it for null. `covered` says where this page takes the mouse, in its own
    * coordinates. In the hole the page must paint nothing.
    */
@@ -75,11 +85,28 @@ export function createChildViews(): ChildViews {
   /** For each open view the messages on their way, in their order. */
   const posts = new Map<string, Posts>();
 
-  async function sendInPieces(key: string, view: Posts, text: string): Promise<void> {
+  async function send(key: string, view: Posts, text: string, isEnd = true): Promise<void> {
     for (let start = 0; start < text.length && posts.get(key) === view; start += PIECE_LENGTH) {
       const end = start + PIECE_LENGTH;
-      const piece = { text: text.slice(start, end), isLast: end >= text.length };
+      const piece = { text: text.slice(start, end), isLast: isEnd && end >= text.length };
       await askWindow({ kind: "post-to-view", key, ...piece });
+    }
+  }
+
+  async function sendLong(
+    key: string,
+    view: Posts,
+    message: object,
+    name: string,
+    pieces: AsyncIterable<string>,
+  ): Promise<void> {
+    const start = JSON.stringify({ ...message, [name]: 0 }).slice(0, -2);
+    await send(key, view, start, false);
+    try {
+      for await (const piece of pieces) await send(key, view, piece, false);
+    } finally {
+      // What is not complete can't be read, and is dropped there.
+      await send(key, view, "}");
     }
   }
 
@@ -98,7 +125,14 @@ export function createChildViews(): ChildViews {
       const view = posts.get(key);
       if (!view) return;
       const text = JSON.stringify(message) ?? "null";
-      view.last = view.last.then(() => sendInPieces(key, view, text)).catch(() => {});
+      view.last = view.last.then(() => send(key, view, text)).catch(() => {});
+    },
+    async postLong(key, ...message) {
+      const view = posts.get(key);
+      if (!view) return;
+      const sent = view.last.then(() => sendLong(key, view, ...message));
+      view.last = sent.catch(() => {});
+      await sent;
     },
     place: (key, insets, covered) => ask({ kind: "place-view", key, insets, covered }),
     redraw: () => ask({ kind: "redraw" }),

@@ -165,9 +165,10 @@ export type PluginInstallResult =
   | { ok: false; canceled: true; message?: string }
   | { ok: false; canceled?: undefined; message: string };
 
-/** What the back end answers to a plugin's call. */
+/** What the back end answers to a plugin's call. The JSON text of a long result waits under a name. */
 export type PluginInvokeResult =
-  { ok: true; result: unknown } | { ok: false; error: { code: string; message: string } };
+  | { ok: true; result?: unknown; waiting?: string }
+  | { ok: false; error: { code: string; message: string } };
 
 export interface PluginTaskSummary {
   available: boolean;

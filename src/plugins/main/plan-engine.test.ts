@@ -215,3 +215,21 @@ test("three refusals bring a pause; a switch of the wiki or of write access is n
   }
   await expect(propose(pin)).rejects.toMatchObject({ code: "RATE_LIMITED" });
 });
+
+test("of lines of megabytes the dialog shows where they change", async () => {
+  const names = Array.from({ length: 20 }, (_, n) => `A/B/long ${n}.md`);
+  for (const name of names) wiki.write(name, `${"e".repeat(1000)}x\n`);
+  decide = () => [];
+  const changes = [
+    { find: "e", replace: "f".repeat(2000), all: true },
+    { find: "x", replace: "the end" },
+  ];
+  await start().propose(...names.map((path) => ({ type: "edit", path, changes })));
+  expect(shown?.items).toHaveLength(20);
+  expect(JSON.stringify(shown).length).toBeLessThan(1_000_000);
+
+  wiki.write("A/B/one.md", `${"e".repeat(1_000_000)}x${"e".repeat(1_000_000)}\n`);
+  time += 3_600_000;
+  await start().propose({ type: "edit", path: "A/B/one.md", find: "x", replace: "here" });
+  expect(shown?.items[0]?.diff?.added[0]).toMatch(/^… e{100}heree+ …$/);
+});

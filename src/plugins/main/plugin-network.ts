@@ -1,6 +1,8 @@
 // Requests of plugins to the servers that the user has confirmed, without cookies, stored credentials
 // or redirects. Whatever a plugin starts can be ended at once.
 import { randomBytes } from "node:crypto";
+import { performance } from "node:perf_hooks";
+import { StringDecoder } from "node:string_decoder";
 import { setImmediate } from "node:timers";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord } from "../../wiki/main/object-utils";
@@ -74,8 +76,8 @@ export function createPluginNetwork({
 }: {
   fetchImpl?: typeof fetch;
   emit(event: PluginStreamEvent): void;
-  /** Waited for before the plugin gets more: servers can send faster than its pages can take it. */
-  rest?(pluginId: string): Promise<void>;
+  /** Waited for before the plugin gets more. What it got has taken `time` milliseconds from others. */
+  rest?(pluginId: string, time?: number): Promise<void>;
   appVersion?: string;
   limits?: Partial<NetworkLimits>;
 }) {
@@ -132,27 +134,39 @@ export function createPluginNetwork({
     throw describe(job, failure);
   }
 
+  async function* piecesOf({ pluginId }: NetworkJob, { body }: Response) {
+    // Some answers, such as 204, have none.
+    if (!body) return;
+    // A server can send countless tiny pieces, and reading each one takes milliseconds.
+    let { active } = performance.eventLoopUtilization();
+    for await (const piece of body as unknown as AsyncIterable<Uint8Array>) {
+      yield piece;
+      await rest(pluginId, performance.eventLoopUtilization().active - active);
+      ({ active } = performance.eventLoopUtilization());
+    }
+  }
+
   async function fetchOnce(context: PluginCallContext, params: unknown) {
     const request = checkRequest(context.networkHosts, params, limits);
     const job = startJob(context);
     try {
       stopAfter(job, limits.fetchTimeoutMs);
       const response = await send(job, request);
-      const pieces: Uint8Array[] = [];
+      const decoder = new StringDecoder("utf8");
+      let body = "";
       let size = 0;
       try {
-        for await (const piece of piecesOf(response)) {
+        for await (const piece of piecesOf(job, response)) {
           size += piece.length;
           if (size > limits.maxResponseBytes) stop(job, "too-large");
           if (job.reason) throw new Error(job.reason);
-          pieces.push(piece);
+          body += decoder.write(piece);
         }
       } catch (error) {
         throw describe(job, error);
       }
       await rest(context.pluginId);
-      const body = Buffer.concat(pieces).toString("utf8");
-      return { status: response.status, headers: headersOf(response), body };
+      return { status: response.status, headers: headersOf(response), body: body + decoder.end() };
     } finally {
       endJob(job);
     }
@@ -194,7 +208,7 @@ export function createPluginNetwork({
     stopAfter(job, limits.streamMaxMs);
     let pieceArrived = stopAfter(job, limits.streamIdleMs);
     try {
-      for await (const piece of piecesOf(response)) {
+      for await (const piece of piecesOf(job, response)) {
         pieceArrived();
         pieceArrived = stopAfter(job, limits.streamIdleMs);
         size += piece.length;
@@ -314,11 +328,6 @@ function addressesOf(url: URL): string[] {
     address.hostname = host;
     return address.href;
   });
-}
-
-async function* piecesOf(response: Response): AsyncGenerator<Uint8Array> {
-  // Some answers, such as 204, have none.
-  if (response.body) yield* response.body as unknown as AsyncIterable<Uint8Array>;
 }
 
 function headersOf({ headers }: Response): Record<string, string> {

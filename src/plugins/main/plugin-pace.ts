@@ -2,11 +2,13 @@
 // from others is followed by a rest.
 import { setTimeout as delay, setImmediate } from "node:timers/promises";
 import { tMain } from "../../i18n/main/i18n-main";
+import { isRecord } from "../../wiki/main/object-utils";
 import { PluginGateError } from "./plugin-services";
 
 /** So many times as long as others had to wait. */
 const REST = 3;
-/** What the window needs at most for one code unit of a message, in milliseconds. */
+/** What the window needs at most for a message and for one code unit of it, in milliseconds. */
+const MESSAGE_COST = 0.5;
 const LENGTH_COST = 1 / 4096;
 /** The same for one byte of a file. */
 const BYTE_COST = 1 / 40_960;
@@ -73,17 +75,24 @@ export function createPluginPace() {
 
     /** For what comes from the plugin's pages or goes there. */
     countMessage: (pluginId: string, message: unknown): void =>
-      count(pluginId, lengthOf(message) * LENGTH_COST),
+      count(pluginId, MESSAGE_COST + lengthOf(message) * LENGTH_COST),
 
-    countBytes: (pluginId: string, size: number): void => count(pluginId, size * BYTE_COST),
+    countBytes: (pluginId: string, size: number): void =>
+      count(pluginId, MESSAGE_COST + size * BYTE_COST),
 
-    rest: (pluginId: string): Promise<void> => rest(lineOf(pluginId)),
+    /** After something that took so many milliseconds. */
+    rest(pluginId: string, time = 0): Promise<void> {
+      count(pluginId, time);
+      return rest(lineOf(pluginId));
+    },
   };
 }
 
-/** About that of the JSON text. */
-function lengthOf(value: unknown): number {
-  if (typeof value === "string") return value.length;
-  if (typeof value !== "object" || value === null) return 5;
-  return Object.entries(value).reduce((sum, [key, part]) => sum + key.length + lengthOf(part), 5);
+/** About that of the JSON text, which is only written where no long text stands alone. */
+export function lengthOf(message: unknown): number {
+  const parts = isRecord(message) ? Object.values(message) : [message];
+  return parts.reduce<number>(
+    (sum, part) => sum + (typeof part === "string" ? part : (JSON.stringify(part) ?? "")).length,
+    0,
+  );
 }

@@ -2,8 +2,8 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { type AnswersOf, anyValue, fromMainWindow } from "../../bridge/main/registry";
-import { sendEvent } from "../../bridge/main/window-bridge";
+import { type AnswersOf, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
+import { leaveText, sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageBoxThemed } from "../../shell/main/consent-window";
 import { liveWindow, messageOf } from "../../shell/main/shell";
@@ -15,10 +15,12 @@ import type { Opened } from "../common/channels";
 import type { PluginAccessOverview, PluginTaskSummary } from "../common/records";
 import { emptyRules, normalizeRules, summarize } from "./access-rules";
 import type { PluginSystem } from "./connect-plugins";
+import { LONG_RESULT, writeInPieces } from "./long-results";
 import type { PluginTask } from "./note-queries";
 import { undoPlan } from "./plan-undo";
 import { answerPluginCall } from "./plugin-gate";
 import { installPluginFlow } from "./plugin-install";
+import { lengthOf } from "./plugin-pace";
 
 const TASK_CALENDAR = "aufgaben-kalender";
 const HANDBOOK = "PLUGIN-ENTWICKLUNG";
@@ -94,8 +96,16 @@ export function pluginRequests(
       return result;
     }),
 
-    "plugins:invoke": fromMainWindow([anyValue, anyValue, anyValue], (id, method, params) =>
-      answerPluginCall(system.gate, id, method, params),
+    "plugins:invoke": fromMainWindow(
+      [askingWindow, anyValue, anyValue, anyValue],
+      async (window, id, method, params) => {
+        const answer = await answerPluginCall(system.gate, id, method, params);
+        // The page has no use for it but to hand it on.
+        const isLong = answer.ok && lengthOf(answer.result) > LONG_RESULT;
+        return isLong
+          ? { ok: true, waiting: leaveText(window, writeInPieces(answer.result)) }
+          : answer;
+      },
     ),
 
     "plugins:ended": fromMainWindow([anyValue], (id) => endRequests(String(id))),

@@ -65,8 +65,8 @@ test("what a plugin keeps takes two megabytes at most as the file is written", a
   });
   const one = as("one");
   const set = (text: string) => {
-    const levels = 450;
-    const value = `${'[1,{"ä":'.repeat(levels)}${JSON.stringify(text)}${"}]".repeat(levels)}`;
+    const levels = 345;
+    const value = `${'[1,[],{},"\\\\\\"[",{"ä":'.repeat(levels)}${JSON.stringify(text)}${"}]".repeat(levels)}`;
     return storage.set(one, { key: "deep", value: JSON.parse(value) });
   };
   const length = (pluginStorage: unknown) =>

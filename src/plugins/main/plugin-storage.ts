@@ -45,7 +45,8 @@ export function createPluginStorage({
         if (Object.keys(record).length > MAX_KEYS) {
           throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoTooMany", { max: MAX_KEYS }));
         }
-        if (Buffer.byteLength(JSON.stringify(record)) > MAX_BYTES || isTooLongWritten(record)) {
+        const json = JSON.stringify(record);
+        if (Buffer.byteLength(json) > MAX_BYTES || writtenLength(json) > MAX_WRITTEN_BYTES) {
           throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoFull"));
         }
         return record;
@@ -55,26 +56,32 @@ export function createPluginStorage({
   };
 }
 
-/** Counts as the file is written, without writing it: that alone could fill the memory. */
-function isTooLongWritten(record: Record<string, unknown>): boolean {
-  let size = 0;
-  const parts: { value: unknown; level: number }[] = [{ value: record, level: RECORD_LEVEL }];
-  for (const { value, level } of parts) {
-    const entries = isObject(value) ? Object.entries(value) : [];
-    if (entries.length === 0) size += Buffer.byteLength(JSON.stringify(value));
-    else size += 2 * level + 2;
-    for (const [key, part] of entries) {
-      // The indentation, the name with what follows it, and the end of the line.
-      size += 2 * (level + 1) + 2;
-      if (!Array.isArray(value)) size += Buffer.byteLength(JSON.stringify(key)) + 2;
-      parts.push({ value: part, level: level + 1 });
+/** In the file, without writing it there: that alone could fill the memory. */
+function writtenLength(json: string): number {
+  let length = Buffer.byteLength(json);
+  let level = RECORD_LEVEL;
+  let isText = false;
+  for (let at = 0; at < json.length; at += 1) {
+    const sign = json[at];
+    if (sign === '"') isText = !isText;
+    if (isText) {
+      if (sign === "\\") at += 1;
+    } else if (sign === ":") {
+      length += 1;
+    } else if (sign === ",") {
+      length += 1 + 2 * level;
+    } else if (sign === "[" || sign === "{") {
+      level += 1;
+      length += 1 + 2 * level;
+    } else if (sign === "]" || sign === "}") {
+      level -= 1;
+      // An empty one stays on its line.
+      const isEmpty = json[at - 1] === "[" || json[at - 1] === "{";
+      length += isEmpty ? -3 - 2 * level : 1 + 2 * level;
     }
-    if (size > MAX_WRITTEN_BYTES) return true;
   }
-  return false;
+  return length;
 }
-
-const isObject = (value: unknown): value is object => typeof value === "object" && value !== null;
 
 function ownRecord(store: unknown, pluginId: string): Record<string, unknown> {
   const own = ownValue(store, pluginId);

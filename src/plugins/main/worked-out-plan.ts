@@ -17,6 +17,7 @@ import {
 } from "./plan-items";
 import { planLinkUpdates } from "./plan-links";
 import { isQuickEditPlan } from "./quick-edit";
+import { shortenLines } from "./shown-lines";
 import type { StructureOps } from "./structure-ops";
 import { fitsUndo } from "./text-undo";
 
@@ -63,7 +64,10 @@ export function workOutPlan(
   const renames = structural.filter((item) => item.type === "rename" && item.entryKind === "note");
   const known = new Set(view.visible.map(({ title }) => foldTitle(title)));
   for (const { newTitle } of renames) known.add(foldTitle(newTitle));
-  for (const item of texts) addMissingTargets(item, known);
+  for (const item of texts) {
+    addMissingTargets(item, known);
+    item.diff = shortenLines(item.diff, 1 / texts.length);
+  }
   const edited = new Set(texts.map(({ relPath }) => fold(normalizePath(relPath) ?? relPath)));
   const links = planLinkUpdates(renames, view, edited, actions.length, readNote);
   return {

@@ -23,10 +23,15 @@ interface ConversationOptions {
   /** What the window answers itself. */
   own: Readonly<Record<string, (page: RunningPage, parameters: Message) => void>>;
   post(page: RunningPage, message: Message): void;
+  /** For a message with the long result that waits under this name. */
+  postLong(page: RunningPage, message: Message, waiting: string): Promise<void>;
   strike(page: RunningPage, reason: string): void;
 }
 
-export function createConversation({ invoke, providers, own, post, strike }: ConversationOptions) {
+export function createConversation(options: ConversationOptions) {
+  const { invoke, providers, own, post, postLong, strike } = options;
+  /** What the window provides can be long: each waits for the answer to the one before. */
+  const provided = new WeakMap<RunningPage, Promise<unknown>>();
   function refuse(
     page: RunningPage,
     id: string,
@@ -37,10 +42,16 @@ export function createConversation({ invoke, providers, own, post, strike }: Con
     post(page, { type: "response", id, ok: false, error: { code, message } });
   }
 
-  async function forward(page: RunningPage, method: string, sent: unknown) {
-    let parameters = sent;
-    if (Object.hasOwn(providers, method)) parameters = await providers[method]?.();
-    return invoke(page, method, parameters);
+  function forward(page: RunningPage, method: string, sent: unknown) {
+    const provide = Object.hasOwn(providers, method) ? providers[method] : undefined;
+    if (!provide) return invoke(page, method, sent);
+    const before = provided.get(page) ?? Promise.resolve();
+    const answer = before.then(async () => invoke(page, method, await provide()));
+    provided.set(
+      page,
+      answer.catch(() => {}),
+    );
+    return answer;
   }
 
   return {
@@ -101,15 +112,22 @@ export function createConversation({ invoke, providers, own, post, strike }: Con
         page.lastActive = Date.now();
         return true;
       };
+      const fail = (error: unknown) => {
+        console.error(`[Plugin ${page.id}] ${method}:`, error);
+        refuse(page, id, "INTERNAL", "internal");
+      };
       forward(page, method, params).then(
         (answer) => {
           if (!close()) return;
+          if (answer.ok && answer.waiting) {
+            postLong(page, { type: "response", id, ok: true }, answer.waiting).catch(fail);
+            return;
+          }
           post(page, { type: "response", id, ...answer });
           if (!answer.ok && answer.error.code === "TIMEOUT") strike(page, "Zeitüberschreitung");
         },
         (error) => {
-          console.error(`[Plugin ${page.id}] ${method}:`, error);
-          if (close()) refuse(page, id, "INTERNAL", "internal");
+          if (close()) fail(error);
         },
       );
     },

@@ -5,6 +5,9 @@ import { state } from "../../frame/page/state";
 import { openNoteOnScreen } from "../../frame/page/view-mode";
 import { parseTags } from "../../note/common/tags";
 
+/** The back end refuses longer requests, and one without a text as a note that is too large. */
+const LONGEST_BODY = 1_048_576;
+
 /** Empty without an open note. */
 export function openNoteTitle(): string {
   return openNoteOnScreen() === null ? "" : (fieldValue("noteTitleInput") ?? "").trim();
@@ -18,13 +21,14 @@ export function currentNoteSnapshot() {
   const typedTags = fieldValue("noteTagsInput");
   const storedTags = Array.isArray(tags) ? tags.filter((tag) => typeof tag === "string") : [];
   const badge = document.getElementById("noteCategoryBadge")?.textContent?.trim();
+  const body = getEditorContent();
   return {
     note: {
       path,
       title: openNoteTitle() || String(title || node?.name || "").trim(),
       category: badge || String(category || "").trim(),
       tags: typedTags === undefined ? storedTags : parseTags(typedTags),
-      body: getEditorContent(),
+      body: body.length > LONGEST_BODY ? null : body,
     },
   };
 }

@@ -39,6 +39,7 @@ beforeEach(() => {
         views.get(key)?.push(message as Record<string, unknown>);
         if (name === "ping" && key !== hanging) say(key, { type: "pong" });
       },
+      postLong: async () => {},
       label() {},
       place() {},
       redraw() {},
@@ -178,6 +179,19 @@ test("what the window knows takes the place of what the plugin sent", async () =
   ask("one", "a", "notes.getCurrent", { note: "forged" });
   await wait();
   expect(invoke).toHaveBeenCalledWith("one", "notes.getCurrent", { note: "the open one" });
+});
+
+test("the open note is sent once at a time, however often a page asks for it", async () => {
+  let answer = (_answer: PluginInvokeResult) => {};
+  invoke.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  await start("one");
+  for (let id = 1; id <= 5; id += 1) ask("one", `r${id}`, "notes.getCurrent");
+  await wait();
+  expect(invoke).toHaveBeenCalledTimes(1);
+  answer({ ok: true, result: 7 });
+  await wait();
+  expect(answers("one")).toMatchObject([{ id: "r1", result: 7 }]);
+  expect(invoke).toHaveBeenCalledTimes(2);
 });
 
 test("three violations end a plugin until the user starts it", async () => {

@@ -1,5 +1,6 @@
 // Runs the pages of plugins. One starts when it is needed, and ends when it rests, hangs or breaks the
 // rules; at most one panel is to be seen. Each page is a view with a process of its own.
+import { takeText } from "../../bridge/page/bridge-object";
 import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
 import { isValidPluginId } from "../common/plugin-id";
 import type { PluginInvokeResult, PluginListEntry, PluginPanel } from "../common/records";
@@ -97,6 +98,8 @@ export function createPluginHost(options: PluginHostOptions) {
     invoke: (page, method, parameters) =>
       interruptions.admit(page, method, () => options.invoke(page.id, method, parameters)),
     post: (page, message) => views.post(page.key, message),
+    postLong: (page, message, waiting) =>
+      views.postLong(page.key, message, "result", takeText(waiting)),
     strike,
     own: {
       "host.log": (page, { message }) => {

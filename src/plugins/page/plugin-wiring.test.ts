@@ -62,6 +62,7 @@ const views = {
   open: vi.fn((key) => tell({ kind: "message", key, message: { type: "ready" }, size: 1 })),
   close: vi.fn(),
   post: vi.fn(),
+  postLong: async () => {},
   label: vi.fn(),
   place: vi.fn(),
   redraw: vi.fn(),

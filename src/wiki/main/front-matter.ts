@@ -18,11 +18,14 @@ import { plainValue, readSimpleFrontMatter } from "./simple-front-matter";
 
 /** Far more than a person nests. Some thousands would end the process inside the parser. */
 const MAX_DEPTH = 100;
+/** In code units. The parser takes seconds for what is much longer, and all notes wait for it. */
+const MAX_LENGTH = 200_000;
 /** Aliases of aliases can make a few lines stand for billions of values. */
 const MAX_REPEATED_VALUES = 10_000;
 
 /** Raises an error for broken YAML, and answers nothing when it is no mapping. */
 export function readFrontMatter(yaml: string): FrontMatter | undefined {
+  if (yaml.length > MAX_LENGTH) throw new Error("The YAML is too long.");
   return readSimpleFrontMatter(yaml) ?? readAnyFrontMatter(yaml);
 }
 
