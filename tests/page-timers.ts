@@ -1,4 +1,5 @@
-// A page that is gone runs nothing any more. Here its timers would go on and find no document.
+// A page that is gone runs nothing any more. Here its timers and observers would go on and find no
+// document.
 import { afterAll } from "vitest";
 
 if (typeof document !== "undefined") {
@@ -13,8 +14,16 @@ if (typeof document !== "undefined") {
     return timer;
   };
   globalThis.setTimeout = Object.assign(startAndNote, start) as typeof start;
+  const observers: MutationObserver[] = [];
+  globalThis.MutationObserver = class extends MutationObserver {
+    constructor(callback: MutationCallback) {
+      super(callback);
+      observers.push(this);
+    }
+  };
   afterAll(() => {
     isGone = true;
     for (const timer of started) clearTimeout(timer);
+    for (const observer of observers) observer.disconnect();
   });
 }

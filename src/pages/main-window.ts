@@ -13,6 +13,7 @@ import { MOST_WITHOUT_SEARCH } from "../frame/page/dialogs/search-list";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
 import { connectFeatures } from "../frame/page/features";
 import { readNote, saveNote } from "../frame/page/filesystem";
+import { keepFocus } from "../frame/page/focus-keeper";
 import { followLanguagePacks } from "../frame/page/language";
 import { followMenuEvents, wireAppMenu } from "../frame/page/menus/app-menu";
 import { offerCommands, wireCommandKeys } from "../frame/page/menus/commands";
@@ -98,6 +99,7 @@ connectFeatures({
 });
 
 connectWindowDrag();
+keepFocus();
 giveWayToKeys();
 wireTitleBar();
 wireAppMenu();

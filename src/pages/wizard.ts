@@ -1,11 +1,13 @@
 // The set-up window's composition root.
 
 import { connectWindowDrag } from "../desktop/page/window-drag";
+import { keepFocus } from "../frame/page/focus-keeper";
 import { wireDropDowns } from "../frame/page/menus/drop-down";
 import { applyAccentPalette } from "../looks/page/theme";
 import { fetchUpdateStatus, onUpdateStatusChanged } from "../system/page/update-check";
 import { startWizard } from "../wizard/page/wizard-page";
 
 connectWindowDrag();
+keepFocus();
 wireDropDowns();
 void startWizard({ applyAccent: applyAccentPalette, fetchUpdateStatus, onUpdateStatusChanged });

@@ -1,6 +1,6 @@
 // What the person at the window is doing. What the application does by itself keeps out of the way:
 // it takes no focus from somebody who has gone elsewhere, and no dialog comes between two words.
-import { focusedElement, isTab } from "./focus";
+import { focusedElement, isTab, TEXT_FIELD } from "./focus";
 import { els } from "./state";
 
 /** Nobody who is still writing or clicking rests for so long. */
@@ -9,9 +9,6 @@ export const ATTENTION_PAUSE_MS = 700;
 /** A timer that is so late tells of a busy page, where keys may still wait to be heard of. */
 const LATE_MS = 100;
 
-const TEXT_FIELD =
-  "textarea, .cm-content, [contenteditable='true'], " +
-  "input:not([type='checkbox'], [type='radio'], [type='button'], [type='range'], [type='color'])";
 const MODIFIERS = new Set(["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"]);
 const EDITING_KEYS = /^(Backspace|Delete|Arrow.*|Home|End|PageUp|PageDown|Dead|Process)$/;
 const EDITING_COMMANDS = new Set([..."acvxyz"]);

@@ -1,9 +1,14 @@
 // Where the focus is, and how it is given to something else.
 import { els } from "./state";
 
-const FOCUSABLE_SELECTOR =
+export const FOCUSABLE_SELECTOR =
   ':is(button, input, select, textarea, a[href], summary, [contenteditable="true"], [tabindex])' +
   ':not(:disabled, [type="hidden"], [tabindex="-1"])';
+
+/** Where letters are typed. */
+export const TEXT_FIELD =
+  "textarea, .cm-content, [contenteditable='true'], " +
+  "input:not([type='checkbox'], [type='radio'], [type='button'], [type='range'], [type='color'])";
 
 const TEXT_ENTRY = "input, textarea, select, .cm-editor, [contenteditable='true']";
 
@@ -46,10 +51,10 @@ export function focusElement(element: HTMLElement, { byKey = false } = {}): void
 
 let isReturning = false;
 
-/** To where it was before something that is closed now. */
-export function returnFocus(element: HTMLElement): void {
+/** To where it was before, say, a dialog that is closed now. */
+export function returnFocus(element: HTMLElement, how?: { byKey: boolean }): void {
   isReturning = true;
-  focusElement(element);
+  focusElement(element, how);
   isReturning = false;
 }
 

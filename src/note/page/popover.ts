@@ -1,7 +1,8 @@
 // Small surfaces that float beside what opened them, such as pickers. At most one is open.
 
 import { keepFocusInside } from "../../frame/page/dialogs/dialog-stack";
-import { focusElement, focusedElement, isTab } from "../../frame/page/focus";
+import { focusedElement, isTab } from "../../frame/page/focus";
+import { focusAgain } from "../../frame/page/focus-keeper";
 import { rememberDismissal } from "../../frame/page/menus/menu-button";
 import { getContextMinTop } from "../../frame/page/menus/menu-position";
 import { animateIn, animateOut } from "../../frame/page/motion";
@@ -36,7 +37,7 @@ export function openPopover(
     showState(false);
     const hadFocus = surface.contains(document.activeElement);
     remove();
-    if (hadFocus && opener?.isConnected) focusElement(opener);
+    if (hadFocus) focusAgain(opener);
     onClosed?.();
   };
   const close = () =>

@@ -129,12 +129,10 @@ function placeStatusTile(tile: DashboardStatusTile): void {
     made.classList.add(`is-${tile.tone}`);
     made.addEventListener("click", tile.run);
     const shown = statusTileElement(tile.key);
-    // An unchanged tile may be under the pointer, and a changed one may have the focus.
+    // An unchanged tile may be under the pointer.
     if (shown?.isEqualNode(made)) return;
-    const hadFocus = shown !== null && shown === document.activeElement;
     if (shown) shown.replaceWith(made);
     else host.insertBefore(made, tile.key === "backup" ? statusTileElement("tasks") : null);
-    if (hadFocus) made.focus({ preventScroll: true });
     return;
   }
 }

@@ -64,10 +64,7 @@ async function showLateInbox(
   incoming = entries;
   const shown = page.querySelector("#d2DashIncomingCard");
   const card = incomingCard(incoming);
-  if (!shown || shown.isEqualNode(card)) return;
-  const hadFocus = shown.contains(document.activeElement);
-  shown.replaceWith(card);
-  if (hadFocus) card.querySelector("button")?.focus({ preventScroll: true });
+  if (!shown?.isEqualNode(card)) shown?.replaceWith(card);
 }
 
 function fullPage(data: DashboardData): HTMLElement {

@@ -165,12 +165,9 @@ function figureCard({ id, icon, label, value, sub, tone, route }: Figure): HTMLE
   return card;
 }
 
-/** An unchanged card may be under the pointer, and a changed one may have the focus. */
+/** An unchanged card may be under the pointer. */
 function place(page: HTMLElement, figure: Figure): void {
   const shown = page.querySelector<HTMLElement>(`#${figure.id}`);
   const card = figureCard(figure);
-  if (!shown || shown.isEqualNode(card)) return;
-  const hadFocus = shown === document.activeElement;
-  shown.replaceWith(card);
-  if (hadFocus) card.focus({ preventScroll: true });
+  if (!shown?.isEqualNode(card)) shown?.replaceWith(card);
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { bumpTextsRevision } from "../../frame/page/filesystem";
+import { keepFocus } from "../../frame/page/focus-keeper";
 import { render } from "../../frame/page/routes/render";
 import { els, setProject, setTree } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
@@ -31,6 +32,7 @@ vi.mock("../../frame/page/routes/router", () => ({ navigateTo }));
 
 loadMainWindowPage();
 connectFeatures({ views: overviewViews });
+keepFocus();
 
 const folder = (name: string, children: FolderNode["children"]): FolderNode => ({
   type: "folder",

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
+import { keepFocus } from "../../frame/page/focus-keeper";
 import { render } from "../../frame/page/routes/render";
 import { setCurrentRoute } from "../../frame/page/routes/route";
 import { els, setProject } from "../../frame/page/state";
@@ -24,6 +25,7 @@ const { fs } = vi.hoisted(() => {
 
 loadMainWindowPage();
 connectFeatures({ views: overviewViews });
+keepFocus();
 
 const entry = (name: string): TrashListItem => ({
   trashRelPath: `${name}.md`,

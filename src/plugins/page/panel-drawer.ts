@@ -3,6 +3,7 @@
 import type { ChildViews } from "../../desktop/page/child-views";
 import { element } from "../../frame/page/element";
 import { focusElement, focusedElement } from "../../frame/page/focus";
+import { focusAgain } from "../../frame/page/focus-keeper";
 import { t } from "../../i18n/page/i18n";
 import { openNoteTitle } from "./current-note";
 import { createPanelHole, type PanelHole } from "./panel-hole";
@@ -82,7 +83,7 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
       hole.hide();
       drawer.hidden = true;
       document.body.classList.remove("plugin-panel-open");
-      if (focusBefore?.isConnected && !isElsewhere) focusElement(focusBefore);
+      if (!isElsewhere) focusAgain(focusBefore);
       focusBefore = null;
     },
   };

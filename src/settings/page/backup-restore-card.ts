@@ -4,7 +4,6 @@
 import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
-import { focusedElement } from "../../frame/page/focus";
 import { t } from "../../i18n/page/i18n";
 import type { RestoreResult } from "../common/channels";
 import { block, button2, group, inlineGroup } from "./settings-controls";
@@ -126,5 +125,4 @@ function showProgress(): void {
   button.disabled = running !== undefined;
   button.ariaBusy = running ? "true" : null;
   button.textContent = restoreLabel();
-  if (!running && !focusedElement()) button.focus();
 }

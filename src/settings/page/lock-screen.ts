@@ -4,7 +4,8 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { saveNow } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { focusContent, focusElement, focusedElement, isComposing } from "../../frame/page/focus";
+import { focusContent, focusedElement, isComposing } from "../../frame/page/focus";
+import { focusAgain } from "../../frame/page/focus-keeper";
 import { isPageLocked, setPageLocked } from "../../frame/page/page-lock";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
@@ -145,9 +146,7 @@ function giveFocusBack(): void {
   const target = lockFocusReturnTarget;
   lockFocusReturnTarget = null;
   requestAnimationFrame(() => {
-    if (target?.isConnected) focusElement(target);
-    if (target && document.activeElement === target) return;
-    focusContent();
+    if (!focusAgain(target)) focusContent();
   });
 }
 

@@ -43,7 +43,6 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   let drawing = 0;
   const tabs = buildTabs(parts.tabs, sections, select);
   const chips = buildChips(parts.chips, body);
-  const focus = keepFocus(parts.overlay, body);
   search.addEventListener("input", refreshSearchFilter);
   /** Where the user has scrolled the section to; to draw it anew throws it to its top. */
   let place = 0;
@@ -105,7 +104,6 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     labelSettingsRows(body);
     refreshSearchFilter();
     chips.cardsDrawn();
-    focus.giveBack();
   }
 
   function refreshSearchFilter(): void {
@@ -161,28 +159,4 @@ function isTypingIn(body: HTMLElement): boolean {
   return (
     field instanceof HTMLInputElement && body.contains(field) && field.value !== field.defaultValue
   );
-}
-
-/**
- * A control that is drawn anew, or disabled for a while, loses the focus. Its successor has the same
- * id and gets the focus back, and the cursor in its text, unless the focus has gone elsewhere.
- */
-function keepFocus(overlay: HTMLElement, body: HTMLElement): { giveBack(): void } {
-  let left: HTMLElement | undefined;
-  overlay.addEventListener("focusin", ({ target }) => {
-    left = body.contains(target as Node) ? (target as HTMLElement) : undefined;
-  });
-  return {
-    giveBack() {
-      const isLost = !document.activeElement || document.activeElement === document.body;
-      if (!left?.id || !isLost) return;
-      const successor = find(body, left.id);
-      const { selectionStart, selectionEnd } = left as HTMLInputElement;
-      successor?.focus({ preventScroll: true });
-      // Only texts have one.
-      if (successor instanceof HTMLInputElement && typeof selectionStart === "number") {
-        successor.setSelectionRange(selectionStart, selectionEnd);
-      }
-    },
-  };
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
+import { keepFocus } from "../../frame/page/focus-keeper";
 import { setProject } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
@@ -35,6 +36,7 @@ vi.stubGlobal("vrelkaAPI", {
 });
 const { followSettings } = await import("../../frame/page/live-config");
 const { showSettingsWindow } = await import("./settings-window");
+keepFocus();
 
 const find = <Found extends HTMLElement = HTMLInputElement>(selector: string) =>
   document.querySelector<Found>(selector) as Found;
@@ -94,8 +96,10 @@ test("a choice turns back when it could not be saved, and with it what the page 
   await vi.waitUntil(() => choice("closed")?.checked);
   update.mockRejectedValueOnce(new Error("EROFS"));
   showOnPage.mockClear();
+  choice("allOpen").focus();
   choice("allOpen").click();
   await vi.waitUntil(() => choice("closed").checked);
+  await vi.waitFor(() => expect(document.activeElement).toBe(choice("allOpen")));
   expect(showOnPage).toHaveBeenCalledOnce();
 });
 

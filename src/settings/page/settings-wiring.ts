@@ -1,5 +1,4 @@
 // Brings the controls of a drawn section to life. A control that isn't there is passed over.
-import { focusedElement } from "../../frame/page/focus";
 
 export function setFeedback(el: ParentNode, id: string, message = "", isError = false): void {
   const line = find(el, id);
@@ -31,14 +30,13 @@ export function onClick(
   button?.addEventListener("click", () => void action(button));
 }
 
-/** One run at a time. The button gets the focus back that it loses while it is disabled. */
+/** One run at a time. */
 export async function whileBusy<Answer>(
   button: HTMLButtonElement,
   label: string | null,
   act: () => Promise<Answer>,
 ): Promise<Answer> {
   const former = button.textContent;
-  const hadFocus = document.activeElement === button;
   button.disabled = true;
   button.ariaBusy = "true";
   button.textContent = label ?? former;
@@ -48,7 +46,6 @@ export async function whileBusy<Answer>(
     button.disabled = false;
     button.ariaBusy = null;
     button.textContent = former;
-    if (hadFocus && !focusedElement()) button.focus();
   }
 }
 

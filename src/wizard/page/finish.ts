@@ -1,7 +1,6 @@
 // Sends the answers to the back end, which makes the wiki and closes this window.
 
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
-import { focusedElement } from "../../frame/page/focus";
 import { applyI18n, getLanguage, t } from "../../i18n/page/i18n";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { WizardFinishPayload } from "../common/channels";
@@ -45,7 +44,6 @@ function confirmUntested(): Promise<boolean> {
 function showCreating(): () => void {
   const [finishButton, skipButton] = [button("btnFinish"), button("btnSkip")];
   const content = [...finishButton.childNodes];
-  const focused = focusedElement();
   finishButton.style.minWidth = `${finishButton.offsetWidth}px`;
   finishButton.disabled = true;
   skipButton.disabled = true;
@@ -57,7 +55,6 @@ function showCreating(): () => void {
     // The language may have changed meanwhile.
     applyI18n(finishButton);
     finishButton.style.minWidth = "";
-    focused?.focus();
   };
 }
 

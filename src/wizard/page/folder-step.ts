@@ -1,7 +1,7 @@
 // Step 1: the folder of the wiki, with what was found in it.
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { WizardFolderInspection } from "../common/channels";
-import { button, byId, onClick, state, switchOn, wizardApi } from "./page-state";
+import { button, byId, onClick, state, wizardApi } from "./page-state";
 import { clearLine, showLine, showText } from "./page-texts";
 import { renderPath } from "./path-line";
 import { updateNextEnabled } from "./steps";
@@ -102,5 +102,5 @@ async function openExisting(): Promise<void> {
     const text = (failure as Error).message;
     showLine(error, text ? { text } : { key: "wizard.js.folderOpenFailed" });
   }
-  switchOn(button("btnOpenExisting"));
+  button("btnOpenExisting").disabled = false;
 }

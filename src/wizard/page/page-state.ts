@@ -48,9 +48,3 @@ export const field = (id: string) => byId<HTMLInputElement>(id);
 export function onClick(id: string, action: () => unknown): void {
   byId(id).addEventListener("click", () => void action());
 }
-
-/** A button that is switched off loses the focus. It gets it back, unless the user went elsewhere. */
-export function switchOn(control: HTMLButtonElement): void {
-  control.disabled = false;
-  if (document.activeElement === document.body) control.focus({ preventScroll: true });
-}

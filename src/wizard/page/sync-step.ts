@@ -1,7 +1,7 @@
 // Step 3: access to a WebDAV server, and the test whether it works.
 import { t } from "../../i18n/page/i18n";
 import type { SyncCredentials } from "../../sync/common/records";
-import { button, byId, field, onClick, state, switchOn, wizardApi } from "./page-state";
+import { button, byId, field, onClick, state, wizardApi } from "./page-state";
 import { showKey, showText } from "./page-texts";
 
 type StatusLook = "none" | "busy" | "good" | "bad";
@@ -69,7 +69,7 @@ function forgetOutdatedTest(): void {
 
 function endTest(): void {
   underTest = null;
-  switchOn(button("btnConnect"));
+  button("btnConnect").disabled = false;
 }
 
 function sameCombo(one: SyncCredentials, other: SyncCredentials): boolean {

@@ -56,6 +56,7 @@ export function markKanbanCards(fragment: DocumentFragment): void {
         card.dataset.kanbanBlock = block;
         card.dataset.kanbanCol = String(columnIndex);
         card.dataset.kanbanItem = String(item);
+        card.dataset.cardName = card.querySelector(".kanban-card-text")?.textContent ?? "";
         if (columnIndex > 0) card.prepend(moveButton("prev"));
         if (columnIndex < columns.length - 1) card.append(moveButton("next"));
       });

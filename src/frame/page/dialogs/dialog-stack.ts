@@ -8,8 +8,8 @@ import {
   isComposing,
   isTab,
   isTextEntry,
-  returnFocus,
 } from "../focus";
+import { focusAgain } from "../focus-keeper";
 import { isPageLocked } from "../page-lock";
 import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
 import { normalizeDialogStructure } from "./dialog-structure";
@@ -250,8 +250,7 @@ function giveFocusBack(target: HTMLElement | null): void {
   owedFocus = null;
   if (focusedElement()) return;
   const below = topmostDialog();
-  if (target?.isConnected && (!below || below.overlay.contains(target))) returnFocus(target);
-  else if (below) focusElement(below.dialog);
+  if (!focusAgain(target) && below) focusElement(below.dialog);
 }
 
 function handleKeydown(event: KeyboardEvent): void {

@@ -3,7 +3,8 @@
 import { t } from "../../../i18n/page/i18n";
 import { announceStatus } from "../announce";
 import { element } from "../element";
-import { focusElement, focusedElement } from "../focus";
+import { focusedElement } from "../focus";
+import { focusAgain } from "../focus-keeper";
 import { restoreUpdateToastAfterTransientToast } from "./update-toast";
 
 /** How long a notice stays that the user leaves alone. */
@@ -68,7 +69,7 @@ export function showUpdateToast(options: ToastOptions): HTMLElement {
   const close = (reason: ToastEnd) => {
     if (!toast.isConnected) return;
     toast.remove();
-    if (!focusedElement() && focusBefore instanceof HTMLElement) focusElement(focusBefore);
+    if (!focusedElement() && focusBefore instanceof HTMLElement) focusAgain(focusBefore);
     options.onClosed?.(reason);
   };
   let timer: HideTimer | null = null;

@@ -11,6 +11,7 @@ import { showCloseDialog } from "../dialogs/close-dialog";
 import { element } from "../element";
 import { features } from "../features";
 import { focusElement, focusedElement, isTextEntry } from "../focus";
+import { focusAgain } from "../focus-keeper";
 import { isPageLocked } from "../page-lock";
 import { navigateTo } from "../routes/router";
 import { openSettingsWindow } from "../settings-opener";
@@ -183,7 +184,7 @@ async function runMenuItem(id: string): Promise<void> {
   closeTitlebarBurgerMenu();
   // Cut, copy, paste and the like act on the focused element.
   const target = isOpenedByKey ? textToEdit(id) : titlebarFocusBeforeMenu;
-  if (target?.isConnected) focusElement(target);
+  focusAgain(target);
   try {
     await vrelkaAPI.windowControls.invokeMenuItem(id);
   } catch (error) {

@@ -3,6 +3,7 @@
 import { t } from "../../../i18n/page/i18n";
 import { element } from "../element";
 import { focusElement, focusedElement, isTab } from "../focus";
+import { focusAgain } from "../focus-keeper";
 import { normalizeContextMenuSeparators } from "./menu-items";
 import { type MenuPoint, positionHtmlContextMenu, setEditorSubmenuExpanded } from "./menu-position";
 
@@ -97,7 +98,7 @@ export function closeHtmlContextMenu(
   activeHtmlContextMenu = null;
   open.listening.abort();
   open.menu.remove();
-  if (restoreFocus && open.trigger?.isConnected) focusElement(open.trigger);
+  if (restoreFocus) focusAgain(open.trigger);
   if (reason !== "action") open.onDismiss?.();
 }
 

@@ -1,19 +1,11 @@
-// Puts a newly drawn page into the content area. Pages are drawn again while they are in use, so the
-// focus goes to what had it: the element with the same id, or the same entry in the same list. When
-// that entry has left the list, the one that took its place gets the focus. Lists stay open and where
-// they were scrolled to, and filters keep what was typed into them.
-import { focusContentIfLost, focusedElement } from "../focus";
+// Puts a newly drawn page into the content area. Pages are drawn again while they are in use: lists stay
+// open and where they were scrolled to, and filters keep what was typed into them.
 import { els } from "../state";
 import { leftPlace, scrolledLists } from "./left-places";
 import { renderedHash } from "./route";
 
-/** What names the entry that a row or one of its controls belongs to. */
-const ENTRY_KEYS = ["data-relpath", "data-restore", "data-select", "data-tag", "data-incoming-id"];
-
 /** Shows the rest of a list, or hides it again. */
 const LIST_OPENER = "[data-opens-list]";
-
-type FindPlace = () => HTMLElement | null | undefined;
 
 let drawnHash: string | null = null;
 let drawnPage: HTMLElement | null = null;
@@ -21,13 +13,8 @@ let drawnPage: HTMLElement | null = null;
 /** Where lists are to be scrolled to that a waiting page doesn't have yet. */
 let unreached = new Map<string, number>();
 
-/** A disabled button loses the focus before the page is drawn again. */
-let placeOfDisabled: FindPlace | null = null;
-
 /** `fill` adds what can be built only once the page has its place and size. */
 export function replaceContent(page: HTMLElement, fill = () => {}): void {
-  const findFocused = focusedPlace() ?? (focusedElement() ? null : placeOfDisabled);
-  placeOfDisabled = null;
   // A note may have been shown in between.
   const isSamePage = drawnHash === renderedHash && drawnPage?.isConnected === true;
   if (!isSamePage) unreached = new Map(leftPlace(renderedHash));
@@ -46,9 +33,6 @@ export function replaceContent(page: HTMLElement, fill = () => {}): void {
   for (const id of opened) document.getElementById(id)?.click();
   for (const filter of filters) typeAgain(filter);
   reachPlaces();
-  if (!findFocused) return;
-  findFocused()?.focus({ preventScroll: true });
-  focusContentIfLost();
 }
 
 /** Also called by a list that was opened in turns, once its entries are there. */
@@ -73,13 +57,11 @@ export async function whileDisabled<Result>(
   button: HTMLButtonElement | HTMLInputElement,
   work: () => Promise<Result>,
 ): Promise<Result> {
-  placeOfDisabled = focusedPlace();
   button.disabled = true;
   try {
     return await work();
   } finally {
     button.disabled = false;
-    if (button.isConnected && !focusedElement()) button.focus();
   }
 }
 
@@ -94,24 +76,4 @@ function typeAgain({ id, value, selectionStart, selectionEnd }: HTMLInputElement
   field.value = value;
   field.setSelectionRange(selectionStart, selectionEnd);
   field.dispatchEvent(new Event("input", { bubbles: true }));
-}
-
-function focusedPlace(): FindPlace | null {
-  const focused = document.activeElement;
-  if (!(focused instanceof HTMLElement) || !els.contentScroll.contains(focused)) return null;
-  const { id } = focused;
-  if (id) return () => document.getElementById(id);
-  const key = ENTRY_KEYS.find((name) => focused.hasAttribute(name));
-  const list = focused.closest("[id]");
-  if (!key || !list) return null;
-
-  const selector = `#${CSS.escape(list.id)} [${key}]`;
-  const places = () => [...document.querySelectorAll<HTMLElement>(selector)];
-  const entry = focused.getAttribute(key);
-  const index = places().indexOf(focused);
-  return () => {
-    const now = places();
-    const same = now.find((place) => place.getAttribute(key) === entry);
-    return same ?? now[index === now.length ? index - 1 : index];
-  };
 }

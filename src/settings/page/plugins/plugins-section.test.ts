@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SettingsContext } from "../../../frame/page/features";
+import { keepFocus } from "../../../frame/page/focus-keeper";
 import { connectFeatures } from "../../../frame/page/test-features";
 import { loadMainWindowPage } from "../../../frame/page/test-page";
 
@@ -65,6 +66,7 @@ vi.stubGlobal("vrelkaAPI", {
 });
 const undoPluginPlan = vi.fn(async () => ({ isWhole: false, message: "Nicht alles." }));
 const { showSettingsWindow } = await import("../settings-window");
+keepFocus();
 
 let running: { id: string; kind: "background"; lastLog: string }[] = [];
 let tellChange = () => {};
