@@ -1,5 +1,6 @@
 // Renames and moves entries of the wiki, one at a time, so that the open note and its typed text
 // follow to the new path.
+
 import {
   getOpenRelPath,
   getSaveError,
@@ -9,6 +10,7 @@ import {
   saveUntilClean,
 } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import { showMessageDialog } from "./dialogs/dialog";
 import { showQuickFeedback } from "./dialogs/toast";
 import { findNode } from "./filesystem";
@@ -88,8 +90,7 @@ export async function saveOpenNoteFirst(): Promise<boolean> {
 
 export function titleOfNote(relPath: string): string {
   const node = findNode(state.tree, relPath);
-  const title = node?.type === "note" ? node.frontmatter.title : null;
-  return title ? String(title) : (relPath.split("/").at(-1) ?? relPath).replace(/\.md$/, "");
+  return noteTitle(node?.type === "note" ? node : { relPath, frontmatter: {} });
 }
 
 /** The message of a failed request without the labels that programs put in front. */

@@ -3,6 +3,7 @@
 
 import type { TextCounts } from "../../editor/common/markdown-text";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import { element } from "./element";
 import { features } from "./features";
 import { currentSlug } from "./routes/route";
@@ -109,7 +110,7 @@ function showLastEditedNote(): void {
     els.globalStatusLastEdited.replaceChildren();
     return;
   }
-  const title = String(note.frontmatter.title || note.name).replace(/\.md$/i, "");
+  const title = noteTitle(note, { bare: true });
   const link = element(
     "button",
     {

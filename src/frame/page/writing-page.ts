@@ -1,11 +1,13 @@
 // What every page with an editor beside a preview is made of: the panes, the buttons that choose between
 // them, and the figures in the foot. Editor and view mode find the elements by their ids.
+
 import { Columns2, Eye, MoveVertical, PencilLine } from "lucide-static";
 import { type Work, workInTurns } from "../../basics/common/steps";
 import { countTextInSteps, type TextCounts } from "../../editor/common/markdown-text";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import { type EditorCursorPosition, setSyncScrollEnabled } from "../../editor/page/editor";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { element } from "./element";
 import { flattenNotes, setProjectSetting } from "./filesystem";
@@ -184,12 +186,6 @@ function wireSyncScroll(button: HTMLElement, onChoice: (enabled: boolean) => voi
     setSyncScrollEnabled(enabled);
     onChoice(enabled);
   });
-}
-
-/** The file's name without its ending stands in for a missing title. */
-export function noteTitle({ relPath, frontmatter }: Pick<NoteNode, "relPath" | "frontmatter">) {
-  const { title } = frontmatter;
-  return title ? String(title) : (relPath.split("/").at(-1) ?? "").replace(/\.md$/i, "");
 }
 
 let indexed = {

@@ -1,10 +1,12 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
+
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
 import type { IncomingNoteDraft } from "../../frame/page/state";
 import { noteIndex } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { IncomingEntry, IncomingSourceMetadata } from "../common/records";
 import {
   attachmentOf,
@@ -84,10 +86,9 @@ export async function prepareIncomingAppendDraft(
   if (!note?.relPath) throw new Error(t("app.ed.noteLoadFailed"));
   const image = await loadDraftImage(entry);
   const body = note.body.trimEnd();
-  const fileName = targetRelPath.split("/").at(-1) ?? "";
   return {
     ...startOfDraft(entry),
-    title: String(note.frontmatter.title || fileName.replace(/\.md$/i, "")),
+    title: noteTitle(note),
     content: `${body && `${body}\n\n`}${incomingImageAppendBlock(entry, image.marker)}\n`,
     image,
     target: { relPath: note.relPath, body, version: note.version },

@@ -3,6 +3,7 @@
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
 import { formatted } from "../../frame/page/format";
 import { getLanguage } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
@@ -26,10 +27,10 @@ export function cardTexts(note: NoteNode): CardTexts {
   return texts;
 }
 
-function readTexts({ name, frontmatter }: NoteNode): CardTexts {
-  const { title, description, summary, modified, date, category } = frontmatter;
+function readTexts(note: NoteNode): CardTexts {
+  const { description, summary, modified, date, category } = note.frontmatter;
   return {
-    title: String(title ?? name).replace(/\.md$/i, ""),
+    title: noteTitle(note, { bare: true }),
     excerpt: String(description || summary || ""),
     date: dayAndMonth(modified || date),
     category: String(category || ""),

@@ -5,6 +5,7 @@ import { markActiveRow } from "../../frame/page/routes/active-nav";
 import { shownNoteRelPath } from "../../frame/page/routes/route";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
@@ -14,7 +15,7 @@ const DEFAULT_ICON = "📄";
 
 export function renderNoteItem(note: NoteNode): HTMLElement {
   const { relPath } = note;
-  const title = treeNoteTitle(note);
+  const title = noteTitle(note);
   const row = copyNoteRow();
   row.dataset.relpath = relPath;
   row.setAttribute("aria-label", title);
@@ -55,8 +56,4 @@ function addCheckbox(row: HTMLElement): void {
 }
 
 /** Stands for everything that the row of a note shows, but for its checkbox. */
-export const noteRowLook = (note: NoteNode): string =>
-  [treeNoteTitle(note), note.icon].join("\u0001");
-
-export const treeNoteTitle = ({ name, frontmatter }: NoteNode): string =>
-  String(frontmatter.title || name);
+export const noteRowLook = (note: NoteNode): string => [noteTitle(note), note.icon].join("\u0001");

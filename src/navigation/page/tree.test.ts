@@ -43,7 +43,7 @@ beforeEach(async () => {
 test("shows categories with their counts, and the notes that are not archived", () => {
   expect(texts(".g-label")).toEqual(["A", "S", "T", "constructor", "__proto__"]);
   expect(texts(".g-count")).toEqual(["4", "2", "1", "0", "0"]);
-  expect(texts(".nl-title")).toEqual(["tief.md", "Notiz", "ohne.md", "nein.md"]);
+  expect(texts(".nl-title")).toEqual(["tief", "Notiz", "ohne", "nein"]);
   expect(row("A/S/T")?.dataset.type).toBe("subCategory");
   const offersNote = (relPath: string) =>
     row(relPath)?.querySelector<HTMLElement>("[data-inline-add-note]")?.hidden === false;
@@ -59,7 +59,7 @@ test("a redrawn tree keeps the rows that look the same, and with them the focus"
   if (first?.type !== "folder") throw new Error("A is a category");
   setTree([folder("A", ...first.children, note("A/neu.md")), ...others]);
   renderNavTree({ skipIfUnchanged: true });
-  expect(texts(".nl-title")).toContain("neu.md");
+  expect(texts(".nl-title")).toContain("neu");
   expect([row("A/S/n.md"), row("constructor")]).toEqual(before);
   expect(document.activeElement).toBe(row("constructor"));
 });
@@ -72,7 +72,7 @@ test("closed categories hold no rows, and a note's own ones open without another
   expandAncestorGroups("A/S/n.md");
   buildNoteRow("A/S/n.md");
   const item = row("A/S/n.md");
-  expect(texts(".nl-title")).toEqual(["tief.md", "Notiz", "ohne.md", "nein.md"]);
+  expect(texts(".nl-title")).toEqual(["tief", "Notiz", "ohne", "nein"]);
   const told = ["role", "aria-label", "aria-level"].map((name) => item?.getAttribute(name));
   expect(told).toEqual(["treeitem", "Notiz", "3"]);
   expect(row("A/S")?.getAttribute("aria-expanded")).toBe("true");

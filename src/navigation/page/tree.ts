@@ -12,7 +12,7 @@ import { navigateTo } from "../../frame/page/routes/router";
 import { applyD4ActiveFolderClass, d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { isArchived } from "../../wiki/common/notes";
+import { isArchived, noteTitle } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
 import { updateFixedNavCount } from "./fixed-link-counts";
 import { forgetMissingNotes } from "./selection-checkbox";
@@ -25,7 +25,6 @@ import {
   updateTabStop,
 } from "./tree-focus";
 import { part } from "./tree-markup";
-import { treeNoteTitle } from "./tree-note-row";
 import { followTreeScrolling, updatePortions } from "./tree-portions";
 import { drawCategories } from "./tree-rows";
 import { toggleCategory } from "./tree-toggle";
@@ -79,7 +78,7 @@ function looksSame(before: TreeNode[], after: TreeNode[]): boolean {
 function lookOf(node: TreeNode): string[] {
   const { relPath, icon = "" } = node;
   if (node.type === "folder") return [relPath, node.name, icon];
-  return [relPath, treeNoteTitle(node), icon, isArchived(node.frontmatter) ? "a" : ""];
+  return [relPath, noteTitle(node), icon, isArchived(node.frontmatter) ? "a" : ""];
 }
 
 /** What changes the look of all rows: the language. */

@@ -8,8 +8,8 @@ import { svgIcon } from "../../frame/page/icons";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
-import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import { tryWriteFrontMatter } from "./front-matter-writes";
 import type { HeaderPart, ShownNote } from "./shown-note";
 

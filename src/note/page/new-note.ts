@@ -20,8 +20,8 @@ import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els, state } from "../../frame/page/state";
-import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { defaultTemplate } from "./note-templates";
 import { showTemplatePickerModal } from "./template-picker";
@@ -127,17 +127,17 @@ export async function promptForUniqueNoteTitle(defaultValue: string): Promise<st
     });
     if (title === null) return null;
     const existing = flattenNotes(state.tree).find((note) => fold(noteTitle(note)) === fold(title));
-    if (!existing || (await confirmSecondNote(existing, title))) return title;
+    if (!existing || (await confirmSecondNote(existing))) return title;
     proposal = title;
   }
 }
 
-function confirmSecondNote(existing: NoteNode, title: string): Promise<boolean> {
+function confirmSecondNote(existing: NoteNode): Promise<boolean> {
   const location = noteCategoryLabel(existing);
   return showConfirmDialog({
     title: t("app.newNote.dupTitle"),
     message: t("app.newNote.dupBody", {
-      title: String(existing.frontmatter.title || title),
+      title: noteTitle(existing),
       location: location && t("app.newNote.dupIn", { location }),
     }),
     confirmLabel: t("app.newNote.createAnyway"),

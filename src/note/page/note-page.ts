@@ -34,9 +34,10 @@ import { navigateAfterEntryMutation, takeViewFocus } from "../../frame/page/rout
 import { wireSplitResizer } from "../../frame/page/split-resizer";
 import { els, state } from "../../frame/page/state";
 import { applyViewMode, focusCurrentWritingArea, isFocusMode } from "../../frame/page/view-mode";
-import { noteIndex, noteTitle } from "../../frame/page/writing-page";
+import { noteIndex } from "../../frame/page/writing-page";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, NoteRecord, WrittenNote } from "../../wiki/common/records";
 import { renderIncomingLinks } from "./backlinks";
 import { buildNotePage, type NotePage } from "./note-structure";

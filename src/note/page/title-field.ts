@@ -6,8 +6,8 @@ import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
 import { isComposing } from "../../frame/page/focus";
 import { showEntryInTree } from "../../frame/page/routes/active-nav";
-import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { HeaderPart, ShownNote } from "./shown-note";
 
 export function titleField(note: ShownNote): HeaderPart {

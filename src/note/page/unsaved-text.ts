@@ -10,8 +10,8 @@ import {
 import { writeNoteAnew } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
-import { noteTitle } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { WrittenNote } from "../../wiki/common/records";
 import type { ShownNote } from "./shown-note";
 

@@ -1,9 +1,10 @@
 // What the start page of every design shows of the wiki: which notes its areas list, in which order,
 // and its figures.
+
 import { firstOf, sortedInSteps } from "../../basics/common/sorting";
 import type { Steps } from "../../basics/common/steps";
 import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
-import { isArchived } from "../../wiki/common/notes";
+import { isArchived, noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 
 interface DashboardSection {
@@ -74,7 +75,7 @@ interface NoteOrder {
 }
 
 const BY_TITLE: NoteOrder = {
-  keyOf: (note) => dashboardNoteTitle(note).replace(/\.md$/i, ""),
+  keyOf: (note) => noteTitle(note, { bare: true }),
   compare: new Intl.Collator("de", { sensitivity: "base", numeric: true }).compare,
 };
 const NEWEST_FIRST: NoteOrder = { keyOf: dashboardNoteDate, compare: latestFirst };
@@ -151,7 +152,7 @@ export function dashboardConfigForDesign(config: ProjectConfig): ProjectConfig {
 export const noteEntry = (note: NoteNode, excerptOf: ExcerptOf): NoteEntry => ({
   note,
   relPath: note.relPath,
-  title: dashboardNoteTitle(note),
+  title: noteTitle(note),
   get excerpt() {
     return excerptOf(note);
   },
@@ -166,12 +167,6 @@ export function excerptFrom({ title, body }: Pick<SearchDocument, "title" | "bod
   const excerpt = stripMarkdownSyntax(source).slice(0, EXCERPT_LENGTH);
   // An emoji cut in half would show as a box.
   return excerpt.replace(/[\uD800-\uDBFF]$/, "");
-}
-
-/** A note without a title goes by its file's name. */
-export function dashboardNoteTitle({ name, frontmatter: { title } }: NoteNode): string {
-  const text = typeof title === "string" || typeof title === "number" ? String(title).trim() : "";
-  return text || name;
 }
 
 /** When the note was changed last: a time as the store writes it, or what someone else wrote. */

@@ -1,4 +1,5 @@
 // What knowledge care lists. Archived notes can be linked to, and are never listed themselves.
+
 import { sortedInSteps } from "../../basics/common/sorting";
 import { finish, type Steps } from "../../basics/common/steps";
 import {
@@ -6,7 +7,7 @@ import {
   titlesLinkedFrom,
   wikiLinksOutsideCode,
 } from "../../editor/common/wikilink-refs";
-import { isArchived } from "../../wiki/common/notes";
+import { isArchived, noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, SearchDocument } from "../../wiki/common/records";
 
 interface BrokenLink {
@@ -153,7 +154,7 @@ function* careEntries(notes: readonly NoteNode[]): Steps<CareNoteEntry[]> {
   const entries: CareNoteEntry[] = [];
   for (const [place, note] of notes.entries()) {
     if (place % NOTES_IN_STEP === 0) yield;
-    const title = visibleNoteTitle(note);
+    const title = noteTitle(note, { bare: true }).trim();
     entries.push({ relPath: note.relPath, title, category: categoryLabel(note) });
   }
   return yield* sortedInSteps(entries, (one, other) => compareTitles(one.title, other.title));
@@ -163,16 +164,10 @@ function* careEntries(notes: readonly NoteNode[]): Steps<CareNoteEntry[]> {
 function titleOf(note: NoteNode): { title: string; folded: string } {
   const before = noteTitles.get(note);
   if (before) return before;
-  const title = visibleNoteTitle(note);
+  const title = noteTitle(note, { bare: true }).trim();
   const titles = { title, folded: foldTitle(title) };
   noteTitles.set(note, titles);
   return titles;
-}
-
-function visibleNoteTitle({ name, frontmatter }: NoteNode): string {
-  return String(frontmatter.title || name)
-    .replace(/\.md$/i, "")
-    .trim();
 }
 
 function categoryLabel({ relPath, frontmatter }: NoteNode): string {

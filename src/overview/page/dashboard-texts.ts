@@ -1,9 +1,11 @@
 // The sentences and labels that the start pages of all designs share.
+
 import { escapeHtml } from "../../basics/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { pluralWord, t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
-import { dashboardNoteTitle, noteTags } from "../common/dashboard-view-model";
+import { noteTags } from "../common/dashboard-view-model";
 
 const TAGS_IN_LABEL = 2;
 
@@ -42,7 +44,7 @@ export function dashboardContextLineText(lastEditedNote: NoteNode | undefined): 
 
 /** The words up to the colon, and the note's title. A language without the colon names no title. */
 export function continueWorkingParts(note: NoteNode): { prefix: string; title: string } {
-  const text = t("home.continueWorking", { title: dashboardNoteTitle(note) });
+  const text = t("home.continueWorking", { title: noteTitle(note) });
   const end = text.indexOf(":") + 1;
   return end === 0
     ? { prefix: text, title: "" }

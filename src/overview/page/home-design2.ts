@@ -13,12 +13,12 @@ import { incomingRoute, tagRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import {
   D2_QUICK_ACCESS_MAX,
   type DashboardViewModel,
   dashboardNoteDate,
-  dashboardNoteTitle,
 } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel } from "../common/tags-data";
 import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
@@ -153,7 +153,7 @@ function continueButton(note: NoteNode): HTMLElement {
       title: t("home.continueWorkingTitle"),
     },
     element("span", { class: "d2-continue-tag" }, `▶\uFE0E ${tag}`),
-    element("strong", { class: "d2-continue-title" }, title || dashboardNoteTitle(note)),
+    element("strong", { class: "d2-continue-title" }, title || noteTitle(note)),
     element("span", { class: "d2-continue-arrow", "aria-hidden": "true" }, "→"),
   );
   button.addEventListener("click", () => openNote(note));
@@ -278,7 +278,7 @@ function incomingCard(entries: readonly unknown[]): HTMLElement {
 function quickAccessCard(notes: NoteNode[]): HTMLElement {
   const items = notes.map((note, index) => {
     const slot = String(index + 1);
-    const title = dashboardNoteTitle(note);
+    const title = noteTitle(note);
     const hidden = { "aria-hidden": "true" };
     const item = button(
       "d2-dash-quick-item",

@@ -16,9 +16,10 @@ import { navigateTo } from "../../frame/page/routes/router";
 import { setD4ActiveFolder } from "../../frame/page/sidebar";
 import { els, expandGroups, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
 import { D4_ICONS } from "../common/dashboard-icons";
-import { activeNotes, dashboardNoteDate, dashboardNoteTitle } from "../common/dashboard-view-model";
+import { activeNotes, dashboardNoteDate } from "../common/dashboard-view-model";
 import { type DashboardData, excerptOf, readDashboard, whenExcerptsCome } from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { continueWorkingParts, greetingFor } from "./dashboard-texts";
@@ -147,14 +148,14 @@ function quickActions({ model }: DashboardData): HTMLElement {
 }
 
 function resumeButton(note: NoteNode): HTMLElement {
-  const { prefix, title } = continueWorkingParts(note);
+  const { prefix } = continueWorkingParts(note);
   const button = actionButton("d4DashResumeBtn", D4_ICONS.flash, {
     text: `${prefix} `,
     title: t("home.continueWorkingTitle"),
     act: () => openNote(note),
   });
   button.append(
-    element("strong", {}, title.replace(/\.md$/i, "")),
+    element("strong", {}, noteTitle(note, { bare: true })),
     element("span", { class: "d4-dash-resume-arrow", "aria-hidden": "true" }, "→"),
   );
   return button;
@@ -290,7 +291,7 @@ function buildDashboardNoteCardDesign4(
   dateLabel: string,
 ): HTMLElement {
   const { relPath } = note;
-  const title = dashboardNoteTitle(note);
+  const title = noteTitle(note);
   const category = noteCategoryLabel(note);
   const card = element("a", {
     class: "d4-dash-note-card",
@@ -330,7 +331,7 @@ function showExcerpt(card: HTMLElement, excerpt: string): void {
 }
 
 function buildQuickItem(note: NoteNode): HTMLElement {
-  const title = dashboardNoteTitle(note).replace(/\.md$/i, "");
+  const title = noteTitle(note, { bare: true });
   const item = element("div", { class: "d4-dash-quick-item", "data-relpath": note.relPath });
   item.innerHTML = D4_ICONS.star;
   item.append(element("span", { class: "d4-dash-quick-title" }, title));

@@ -1,4 +1,5 @@
 // Draws the start page of the classic design, which also serves the third design and downloaded ones.
+
 import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
 import { formatAbsoluteDate, formatRelativeTime } from "../../frame/page/format";
@@ -10,13 +11,10 @@ import { replaceContent } from "../../frame/page/routes/replace-content";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";
-import {
-  type DashboardViewModel,
-  dashboardNoteDate,
-  dashboardNoteTitle,
-} from "../common/dashboard-view-model";
+import { type DashboardViewModel, dashboardNoteDate } from "../common/dashboard-view-model";
 import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
 import { dashboardContextLineText, dashboardSubLineText, greetingFor } from "./dashboard-texts";
@@ -223,7 +221,7 @@ function pinnedChip(note: NoteNode): HTMLElement {
     "data-relpath": note.relPath,
   });
   const icon = note.icon ? renderIconHtml(note.icon) : renderDashboardIcon("pinned");
-  const title = escapeHtml(dashboardNoteTitle(note));
+  const title = escapeHtml(noteTitle(note));
   chip.innerHTML = `<span class="pinned-chip-icon" aria-hidden="true">${icon}</span><span class="pinned-chip-title">${title}</span>`;
   chip.addEventListener("click", () => void navigateTo(noteRoute(note.relPath)));
   return chip;

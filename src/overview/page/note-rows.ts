@@ -1,5 +1,6 @@
 // Rows that stand for a note in the lists of the classic and of the second design, and what they have in
 // common with the cards of the fourth.
+
 import { escapeHtml } from "../../basics/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
 import { element, makeKeyboardActivatable } from "../../frame/page/element";
@@ -7,8 +8,8 @@ import { features } from "../../frame/page/features";
 import { renderIconHtml } from "../../frame/page/icons";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
+import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
-import { dashboardNoteTitle } from "../common/dashboard-view-model";
 import { noteTagLabel } from "./dashboard-texts";
 
 const PAGE_EMOJI = "📄";
@@ -22,7 +23,7 @@ export function buildDashboardRow(
   fallbackIcon = renderIconHtml(undefined, PAGE_EMOJI),
 ): HTMLElement {
   const { relPath } = note;
-  const title = dashboardNoteTitle(note);
+  const title = noteTitle(note);
   const row = document.createElement("div");
   row.className = isRecent ? "dashboard-row recent-row" : "dashboard-row";
   row.dataset.relpath = relPath;
@@ -44,7 +45,7 @@ export function buildDashboardRowDesign2(
   dateLabel: string,
   highlighted: boolean,
 ): HTMLElement {
-  const title = dashboardNoteTitle(note);
+  const title = noteTitle(note);
   const row = element("div", { class: "d2-dash-row", "data-relpath": note.relPath });
   row.classList.toggle("highlighted", highlighted);
   addSelectionCheckbox(row, { relPath: note.relPath, title }, "d2-selectable");

@@ -2,8 +2,8 @@
 // it, or go into the trash under such a name.
 import { rmSync } from "node:fs";
 import { posix } from "node:path";
+import { titleText } from "../../wiki/common/notes";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
-import { titleText } from "../../wiki/main/note-values";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { writeWikiFile } from "./sync-paths";
 

@@ -1,5 +1,5 @@
 // What both processes must judge alike about a note.
-import type { FrontMatter } from "./records";
+import type { FrontMatter, NoteNode } from "./records";
 
 /**
  * Error codes do not reach a page: the message of a refused save begins with this text, and what
@@ -9,6 +9,32 @@ export const NOTE_CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
 
 /** Of the folder or file at the end of a path. */
 export const nameOf = (relPath: string): string => relPath.slice(relPath.lastIndexOf("/") + 1);
+
+const ENDING = /\.md$/i;
+
+/**
+ * What a note is called wherever it is named: without a title, like its file. `bare` also takes the
+ * ending from a title that looks like a file's name, where that is only shown and never looked up.
+ */
+export function noteTitle(
+  { relPath, frontmatter }: Pick<NoteNode, "relPath" | "frontmatter">,
+  { bare = false } = {},
+): string {
+  const title = titleText(frontmatter.title, nameOf(relPath).replace(ENDING, ""));
+  return bare ? title.replace(ENDING, "") : title;
+}
+
+/** Always a text, so that a title such as 2024 stands as it was typed. */
+export function titleText(value: unknown, fallback: string): string {
+  const text = textOf(value);
+  return text.trim() ? text : fallback;
+}
+
+/** Whatever another tool wrote into the front matter; a list or a record is no text. */
+export function textOf(value: unknown): string {
+  if (typeof value === "string") return value;
+  return typeof value === "number" || typeof value === "boolean" ? String(value) : "";
+}
 
 /** Only a plain `true` counts: a text such as "no" in a foreign note must not hide it. */
 export function isArchived(frontmatter: FrontMatter): boolean {

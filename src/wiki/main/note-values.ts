@@ -1,4 +1,5 @@
 // Reads tags and titles from front matter, whatever another tool wrote there.
+import { textOf, titleText } from "../common/notes";
 import { sanitizeName } from "./wiki-paths";
 
 /** A list, or a text with commas; anything that is no text or number gives no tag. */
@@ -19,12 +20,6 @@ export function isTagList(value: unknown): value is string[] {
   );
 }
 
-/** Always a text, so that a title such as 2024 stands as it was typed. */
-export function titleText(value: unknown, fallback: string): string {
-  const text = textOf(value);
-  return text.trim() ? text : fallback;
-}
-
 /** A title that gave the file its name takes over the number of a new one; any other title stays. */
 export function titleInStep(title: unknown, baseName: string, newBaseName: string): unknown {
   const text = titleText(title, "");
@@ -35,9 +30,4 @@ export function titleInStep(title: unknown, baseName: string, newBaseName: strin
 /** For an entry that comes back: the title stays whatever its file has to be called. */
 export function titleAsBefore(title: unknown, baseName: string, newBaseName: string): unknown {
   return newBaseName !== baseName && titleText(title, "") === "" ? baseName : title;
-}
-
-function textOf(value: unknown): string {
-  if (typeof value === "string") return value;
-  return typeof value === "number" || typeof value === "boolean" ? String(value) : "";
 }

@@ -3,10 +3,9 @@
 import { mkdirSync, statSync } from "node:fs";
 import { basename, dirname, extname } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
-import { NOTE_CONFLICT_MARKER } from "../common/notes";
+import { NOTE_CONFLICT_MARKER, titleText } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
 import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
-import { titleText } from "./note-values";
 import { isRecord } from "./object-utils";
 import {
   getDepth,

@@ -1,7 +1,6 @@
 // One document for each note, with its whole text: what the search, the overviews and the plugins see.
-import { isArchived } from "../common/notes";
+import { isArchived, noteTitle, titleText } from "../common/notes";
 import type { SearchDocument } from "../common/records";
-import { titleText } from "./note-values";
 import { ownValue } from "./object-utils";
 import { readProjectConfig } from "./project";
 import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
@@ -70,14 +69,14 @@ const BODY = {
 };
 
 function newDocument({ node }: ListedNote, icon: string): SearchDocument {
-  const { frontmatter, relPath, name } = node;
+  const { frontmatter, relPath } = node;
   const folders = relPath.split("/").slice(0, -1);
   const mainCategory = textOr(frontmatter.mainCategory, folders[0] ?? "");
   const subCategory = textOr(frontmatter.category, folders.at(-1) ?? "");
   const places = folders.length > 0 ? folders : [...new Set([mainCategory, subCategory])];
   const document: Omit<SearchDocument, "body"> = {
     relPath,
-    title: titleText(frontmatter.title, name.replace(/\.md$/i, "")),
+    title: noteTitle(node),
     tags: (frontmatter.tags ?? []) as string[],
     icon,
     category: subCategory || mainCategory,

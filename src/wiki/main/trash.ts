@@ -4,12 +4,13 @@
 import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
+import { titleText } from "../common/notes";
 import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
-import { titleInStep, titleText } from "./note-values";
+import { titleInStep } from "./note-values";
 import { moveBack, renameOrMove } from "./relocate";
 import { createTrashError, trashMutationError } from "./trash-errors";
 import {

@@ -1,6 +1,7 @@
 // What the command palette offers: the commands of the window and its plugins, and the notes.
+
 import { t } from "../../../i18n/page/i18n";
-import { isArchived } from "../../../wiki/common/notes";
+import { isArchived, noteTitle } from "../../../wiki/common/notes";
 import type { NoteNode } from "../../../wiki/common/records";
 import { noteCategoryLabel } from "../categories";
 import { flattenNotes } from "../filesystem";
@@ -50,8 +51,7 @@ class NoteEntry implements PaletteEntry {
   }
 
   get title(): string {
-    const { name, frontmatter } = this.note;
-    return String(frontmatter.title || name.replace(/\.md$/, ""));
+    return noteTitle(this.note);
   }
 
   get description(): string {
