@@ -2,7 +2,11 @@
 // out of their listings. What may be there is asked for by itself.
 import type { WebDAVClient } from "webdav";
 import { ATTACHMENTS_DIRNAME } from "../../wiki/main/attachments";
+import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
 import { listRemoteFiles, type RemoteFile, readRemoteState, statusOf } from "./remote-files";
+
+/** What any wiki may have. An inbox that arrives without its mark would be an ordinary folder. */
+const USUAL = [`${ATTACHMENTS_DIRNAME}/`, `${INCOMING_DIRNAME}/${INCOMING_MARKER_FILENAME}`];
 
 /** `paths` may be there, though the server has not listed them. */
 export async function findHiddenFiles(
@@ -15,7 +19,7 @@ export async function findHiddenFiles(
     for (const hidden of hiddenPartsOf(path.normalize("NFC"))) known.add(hidden);
   }
   const found: RemoteFile[] = [];
-  for (const path of [`${ATTACHMENTS_DIRNAME}/`, ...paths]) {
+  for (const path of [...USUAL, ...paths]) {
     for (const hidden of hiddenPartsOf(path)) {
       const name = hidden.normalize("NFC");
       if (known.has(name)) continue;

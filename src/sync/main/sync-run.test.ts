@@ -289,7 +289,17 @@ describe.each([
     const random = randomFrom(20_261_230);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
     const wikis = [newWiki(), newWiki(), newWiki()];
-    const paths = ["a.md", "b.md", "A/c.md", "A/d.md", "A/B/e.md", "Ü/f.md", "Ü/g.md", "h"];
+    const paths = [
+      "a.md",
+      "b.md",
+      "A/c.md",
+      "A/d.md",
+      "A/B/e.md",
+      "Ü/f.md",
+      "Ü/g.md",
+      "h",
+      ".attachments/i.png",
+    ];
     const texts = new Set<string>();
     let resolved = 0;
     const interference = ["lost", "unanswered", undefined, undefined, undefined] as const;
@@ -384,12 +394,13 @@ describe("a server that lists no names that begin with a dot", () => {
     const pictures = Object.fromEntries(
       Object.entries(numbered(12)).map(([path, text]) => [`.attachments/${path}`, text]),
     );
-    const one = newWiki({ ...pictures, "incoming/.marker": "m", "A/a.md": "a" });
+    const inbox = { "incoming/.vrelka-wiki-incoming": "Eingang" };
+    const one = newWiki({ ...pictures, ...inbox, "incoming/.marker": "m", "A/a.md": "a" });
     const other = newWiki({ "incoming/.marker": "m" });
-    expect(await sync(one)).toMatchObject({ uploaded: 14, conflicts: [] });
-    expect(await sync(other)).toMatchObject({ downloaded: 13, skipped: 1, conflicts: [] });
+    expect(await sync(one)).toMatchObject({ uploaded: 15, conflicts: [] });
+    expect(await sync(other)).toMatchObject({ downloaded: 14, skipped: 1, conflicts: [] });
     expect(notesOf(other)).toEqual(notesOf(one));
-    expect(await sync(one)).toMatchObject({ skipped: 14, conflicts: [] });
+    expect(await sync(one)).toMatchObject({ skipped: 15, conflicts: [] });
 
     write(other, "incoming/.marker", "neu");
     rmSync(join(other, ".attachments/N3.md"));
