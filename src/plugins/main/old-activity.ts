@@ -75,8 +75,8 @@ function planOfEntries(id: string, entries: OldEntry[], others: OldLine[]): Reco
   const changes = entries.map((entry, index) => changeOf(entry, index, entries));
   const [first] = entries as [OldEntry];
   // Without all of its changes a plan would be taken back in part, and links would lead nowhere.
-  if (others.some((line) => isLostPart(line, first, others)))
-    for (const change of changes) delete change.undo;
+  const isWhole = !others.some((line) => isLostPart(line, first, others));
+  if (!isWhole) for (const change of changes) delete change.undo;
   return { ...originOf(id, first), ...(first.quick && { quick: true }), changes };
 }
 
@@ -108,7 +108,12 @@ function textChange(entry: OldEntry, entries: OldEntry[]): Pick<RecordedChange, 
     const newTitles = new Map([[foldTitle(oldTitle), newName]]);
     const { text, rewritten } = rewriteWikiLinksOutsideCode(before, newTitles);
     if (noteBodyVersion(text) !== afterVersion) continue;
-    const parts = rewritten.map((part) => ({ ...part, rename }));
+    const parts = rewritten.map(({ at, length, before: link }) => ({
+      at,
+      length,
+      before: link,
+      rename,
+    }));
     return { action: LINKS_FOLLOWED, undo: { kind: "text", parts, ...versions } };
   }
   const parts = [{ at: 0, length: Number.MAX_SAFE_INTEGER, before }];

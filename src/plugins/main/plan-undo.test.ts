@@ -1,3 +1,5 @@
+import { renameSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { readNote } from "../../wiki/main/notes";
 import { readProjectConfig } from "../../wiki/main/project";
@@ -239,6 +241,30 @@ test("on a full disk nothing is changed, and an undo that fails can be tried aga
   expect(await undo()).toMatchObject({ undone: 0, left: [{ title: "x", reason: "failed" }] });
   disk.isFull = false;
   expect(await undo()).toMatchObject({ undone: 1, left: [] });
+  expect(textOf(wiki, "A/B/x.md")).toBe("alt\n");
+});
+
+test("a text that was changed right before a sudden end can be taken back", async () => {
+  const wiki = createTestWiki({ ...CONFIG, "A/B/x.md": "alt\n", "A/C/y.md": "Text\n" });
+  const states: unknown[] = [];
+  const disk: Disk = {
+    get stored() {
+      return states.at(-1);
+    },
+    set stored(state) {
+      states.push(state);
+    },
+  };
+  const { propose, getApplied } = startPlans(() => wiki.path, disk, approveAll);
+  await propose(
+    { type: "append", path: "A/B/x.md", text: "neu" },
+    { type: "rename", path: "A/B", newName: "Z" },
+    { type: "delete", path: "A/C/y.md" },
+  );
+  // As if nothing after the text had happened.
+  renameSync(join(wiki.path, "A/Z"), join(wiki.path, "A/B"));
+  const { undo } = startPlans(() => wiki.path, { stored: states[0] }, approveAll);
+  expect(await undo(getApplied()?.planId)).toMatchObject({ undone: 1, left: [{ title: "Z" }] });
   expect(textOf(wiki, "A/B/x.md")).toBe("alt\n");
 });
 

@@ -78,7 +78,7 @@ export async function undoPlan(
     const entry = placeNow(relPath);
     const line = { index: undone.length, action: "undo", title };
     if (undo.kind === "text") {
-      if (!writeBack(entry, undo, () => true)) return false;
+      if (!writeBack(relPath, undo, () => true)) return false;
       undone.push({ ...line, relPath: entry });
     } else {
       if (wasMovedSince(change)) return false;
@@ -107,7 +107,7 @@ export async function undoPlan(
       (index === undefined || rename === index) &&
       changes.some((other) => other.index === rename && !other.undo);
     if (!undo.parts.some(isBack)) return true;
-    const rest = writeBack(placeNow(change.relPath), undo, isBack);
+    const rest = writeBack(change.relPath, undo, isBack);
     if (!rest) return false;
     if (rest.parts.length > 0) change.undo = rest;
     else delete change.undo;
@@ -120,11 +120,22 @@ export async function undoPlan(
     undo: TextUndo,
     isBack: (part: ReplacedPart) => boolean,
   ): TextUndo | undefined {
-    const { body, version } = readNote(relPath);
+    const { place, body, version } = findNote(relPath);
     if (version === undo.before) return { ...undo, parts: [] };
     if (version !== undo.after) return undefined;
     const { text, rest } = withoutParts(body, undo.parts, isBack);
-    return { ...undo, parts: rest, after: writeNote(relPath, text, version).version };
+    return { ...undo, parts: rest, after: writeNote(place, text, version).version };
+  }
+
+  function findNote(relPath: string) {
+    const place = placeNow(relPath);
+    try {
+      return { place, ...readNote(place) };
+    } catch (error) {
+      if (place === relPath) throw error;
+      // A sudden end may have left it where it was.
+      return { place: relPath, ...readNote(relPath) };
+    }
   }
 }
 
