@@ -50,3 +50,15 @@ test("another design draws its start page, and leaves a text that is being writt
     before,
   );
 });
+
+test("in a narrow window the notes column gives way, and what acts on ticked notes stays in sight", async () => {
+  const { click, driver, find } = application;
+  await driver.manage().window().setRect({ width: 1280, height: 700 });
+  await chooseDesign("design4");
+  await run("location.hash = '#note/Haus%2FGarten%2FRosen.md'");
+  await click("#btnSelectionMode");
+  await find("#d4NotesColumn #btnExitSelectionMode");
+  await driver.manage().window().setRect({ width: 960, height: 700 });
+  await find("#sidebar #btnExitSelectionMode");
+  expect(await run("return document.querySelector('.main').clientWidth")).toBeGreaterThan(700);
+});

@@ -72,7 +72,6 @@ export interface NavigationFeatures {
   isSelectionMode(): boolean;
   isNoteSelected(relPath: string): boolean;
   updateSelectionUi(): void;
-  updateSelectionBarPlacement(): void;
   /** Markup for a row's checkbox; empty outside selection mode. */
   buildSelectionCheckboxHtml(relPath: string, title: string): string;
   wireSelectionCheckbox(checkbox: HTMLInputElement): void;

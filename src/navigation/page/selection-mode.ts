@@ -1,5 +1,6 @@
 // Selection mode: ticking notes in every list of the page, and the bar that acts on them.
 import { afterNextFrame } from "../../basics/common/steps";
+import { watchSize } from "../../editor/page/component/resize";
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { renderCurrentRouteAfterDataChange } from "../../frame/page/refresh";
 import { activeUiDesign } from "../../frame/page/routes/render";
@@ -20,14 +21,11 @@ export function exitSelectionMode(): void {
   switchSelectionMode(false);
 }
 
-/** Under the fourth design the bar stands above the notes of the column, where one is shown. */
-export function updateSelectionBarPlacement(): void {
+/** The bar stands above the notes of the column, where one is shown. */
+function placeSelectionBar(): void {
   const bar = els.selectionBar;
-  if (!bar) return;
   const column = els.d4NotesColumn;
-  const showsColumn =
-    activeUiDesign() === "design4" && !document.body.classList.contains("d4-system-view");
-  if (showsColumn && column) {
+  if (column.clientWidth > 0) {
     if (!column.contains(bar)) els.d4NotesList.before(bar);
   } else if (bar.parentElement !== els.sidebar) {
     const place = els.sidebar.querySelector(":scope > .sidebar-scroll");
@@ -37,6 +35,7 @@ export function updateSelectionBarPlacement(): void {
 
 /** Called once, when the page loads. */
 export function wireSelectionMode(): void {
+  watchSize(els.d4NotesColumn, placeSelectionBar);
   els.btnSelectionMode.setAttribute("aria-pressed", "false");
   els.btnSelectionMode.addEventListener("click", () => switchSelectionMode(!isSelectionMode()));
   els.btnExitSelectionMode.addEventListener("click", exitSelectionMode);
@@ -50,7 +49,7 @@ function switchSelectionMode(active: boolean): void {
   setSelectionMode(active);
   els.btnSelectionMode.classList.toggle("active", active);
   els.btnSelectionMode.setAttribute("aria-pressed", String(active));
-  if (active) updateSelectionBarPlacement();
+  if (active) placeSelectionBar();
   const focused = focusedElement();
   els.selectionBar.hidden = !active;
   if (active && els.sidebar.contains(els.selectionBar)) showSidebar();

@@ -5,7 +5,7 @@ import { showMoveUndoToast } from "./move-undo";
 import { renderD4NotesColumn } from "./notes-column";
 import { wireBatchButtons } from "./selection-batch";
 import { updateSelectionUi, wireSelectionCheckbox } from "./selection-checkbox";
-import { updateSelectionBarPlacement, wireSelectionMode } from "./selection-mode";
+import { wireSelectionMode } from "./selection-mode";
 import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
 import {
   applyD4NotesColumnWidth,
@@ -29,7 +29,6 @@ export const sidebarFeatures = {
   isSelectionMode,
   isNoteSelected,
   updateSelectionUi,
-  updateSelectionBarPlacement,
   buildSelectionCheckboxHtml,
   wireSelectionCheckbox,
   showMoveUndoToast,

@@ -384,7 +384,6 @@ function openCategory({ relPath, parentRel, firstNoteRelPath }: CategoryBarEntry
   document.body.classList.remove("d4-system-view");
   expandGroups(parentRel === null ? [relPath] : [parentRel, relPath]);
   navigation.renderNavTree();
-  navigation.updateSelectionBarPlacement();
   navigation.renderD4NotesColumn(relPath);
   if (firstNoteRelPath !== null) void navigateTo(noteRoute(firstNoteRelPath));
 }

@@ -67,7 +67,6 @@ async function drawRoute(): Promise<void> {
     document.body.classList.toggle("d4-system-view", isSystemView);
   }
   const showsColumn = !document.body.classList.contains("d4-system-view");
-  features.navigation.updateSelectionBarPlacement();
   if (design === "design4" && showsColumn && !showsNote) {
     features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath);
   }
