@@ -138,6 +138,22 @@ test("links follow in a note that gets another name or place by the same plan", 
   expect(wiki.read("A/B/y.md")).toContain("[[was tun?|dort]]");
 });
 
+test("no link is led to another note that has the new title, or keeps it", async () => {
+  const { propose } = start();
+  const taken = { type: "rename", path: "A/B/x.md", newName: "w" };
+  const freed = { type: "rename", path: "A/C/w.md", newName: "v" };
+  decide = () => [];
+  await propose(taken);
+  expect(shown?.items).toMatchObject([
+    { warnings: [{ message: expect.stringMatching(/auch „w“/) }] },
+  ]);
+  decide = (request) => everything(request).filter((index) => index !== 1);
+  await propose(taken, freed);
+  expect(shown?.items).toMatchObject([{ warnings: [] }, {}, { linksOf: [0] }]);
+  expect(applied).toMatchObject({ applied: 1, failed: ["y"] });
+  expect(wiki.read("A/B/y.md")).toContain("[[was tun?|dort]]");
+});
+
 test("link updates depend on their rename", async () => {
   decide = ({ items }) => everything({ items } as PlanApprovalRequest).filter((index) => index > 0);
   const { propose } = start();
