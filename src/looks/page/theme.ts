@@ -2,6 +2,7 @@
 // property, class or attribute that the style sheets follow. Nothing is stored here.
 
 import type { ProjectConfig } from "../../wiki/common/records";
+import { readSetting, WIKI_SETTINGS } from "../../wiki/common/settings";
 import { type AccentChoice, accentColors } from "../common/accents";
 import {
   EDITOR_FONT_SIZE_DEFAULT,
@@ -37,15 +38,11 @@ export function resolveAccentForDesign(
       ? ["custom", "#a85260", { dim: "#d8b3b8" }]
       : ["custom", "#cf8a94", { dim: "#6b4149" }];
   }
-  const custom = config?.customAccentColor;
-  return [
-    String(config?.accentKey || "orange"),
-    typeof custom === "string" && custom ? custom : null,
-  ];
+  return [readSetting(config, "accentKey"), readSetting(config, "customAccentColor") || null];
 }
 
 export function isDefaultAccentConfig(config: ProjectConfig | null): boolean {
-  return !config?.accentKey || config.accentKey === "orange";
+  return readSetting(config, "accentKey") === WIKI_SETTINGS.accentKey.standard;
 }
 
 export function applySidebarDensity(key: unknown): void {
@@ -97,9 +94,8 @@ export function setFocusMode(
 }
 
 function ownAccent(config: ProjectConfig | null, design: string) {
-  const accents = config?.designAccents;
-  if (typeof accents !== "object" || accents === null || !Object.hasOwn(accents, design))
-    return null;
+  const accents = readSetting(config, "designAccents");
+  if (!Object.hasOwn(accents, design)) return null;
   return (accents as Record<string, { accentKey?: string; customAccentColor?: string } | null>)[
     design
   ];

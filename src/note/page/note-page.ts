@@ -1,4 +1,5 @@
 // Draws the page on which one note is read and edited.
+
 import { afterNextFrame, inTurns } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
@@ -25,6 +26,7 @@ import { isMissingEntryError, readableIpcErrorMessage } from "../../frame/page/e
 import { features } from "../../frame/page/features";
 import { findNode, readNote, textsRevision } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
+import { wikiSetting } from "../../frame/page/live-config";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
 import { refreshAfterSave } from "../../frame/page/refresh";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
@@ -264,10 +266,8 @@ function restoreScrolling({ note, editorContainer, previewContainer }: ShownPage
   const isShown = () => getOpenRelPath() === relPath && editorContainer.isConnected;
   // By then the editor has measured its lines.
   afterNextFrame(() => {
-    const positions = state.project.config?.noteScrollPositions as
-      | Record<string, { editor?: unknown; preview?: unknown }>
-      | undefined;
-    if (!isShown() || !positions || !Object.hasOwn(positions, relPath)) return;
+    const positions = wikiSetting("noteScrollPositions");
+    if (!isShown() || !Object.hasOwn(positions, relPath)) return;
     const { editor, preview } = positions[relPath] ?? {};
     if (typeof editor === "number") restorePlace("editor", editor);
     const before = previewContainer.scrollTop;

@@ -16,9 +16,10 @@ export function noteTagLabel(note: NoteNode): string {
 }
 
 /** Markup. */
-export function greetingFor(wikiName: unknown): string {
-  const name = typeof wikiName === "string" ? wikiName.trim() : "";
-  return escapeHtml([salutation(new Date().getHours()), name].filter(Boolean).join(", "));
+export function greetingFor(wikiName: string): string {
+  return escapeHtml(
+    [salutation(new Date().getHours()), wikiName.trim()].filter(Boolean).join(", "),
+  );
 }
 
 export function dashboardSubLineText(editedThisWeek: number, totalNotes: number): string {

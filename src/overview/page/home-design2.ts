@@ -15,6 +15,7 @@ import { els } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import {
   D2_QUICK_ACCESS_MAX,
   type DashboardViewModel,
@@ -128,7 +129,7 @@ function mainColumn(title: HTMLElement | "", tipName: string): HTMLElement {
 function titleRow(data: DashboardData): HTMLElement {
   const { config, model } = data;
   const heading = element("h2", { class: "home-heading" });
-  heading.innerHTML = greetingFor(config.wikiName);
+  heading.innerHTML = greetingFor(readSetting(config, "wikiName"));
   const [lastEdited] = model.recent;
   return element(
     "div",

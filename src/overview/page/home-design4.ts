@@ -18,6 +18,7 @@ import { els, expandGroups, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { D4_ICONS } from "../common/dashboard-icons";
 import { activeNotes, dashboardNoteDate } from "../common/dashboard-view-model";
 import { type DashboardData, excerptOf, readDashboard, whenExcerptsCome } from "./dashboard-data";
@@ -83,7 +84,7 @@ export async function renderHomeDesign4(): Promise<void> {
 
 function hero({ config }: DashboardData, isEmpty: boolean): HTMLElement {
   const title = element("h2", { class: "d4-dash-title" });
-  title.innerHTML = greetingFor(config.wikiName);
+  title.innerHTML = greetingFor(readSetting(config, "wikiName"));
   const today = new Date().toLocaleDateString(appDateLocale(), {
     day: "2-digit",
     month: "2-digit",

@@ -13,6 +13,7 @@ import { navigateTo } from "../../frame/page/routes/router";
 import { type MessageKey, pluralWord, t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { type DashboardIcon, renderDashboardIcon } from "../common/dashboard-icons";
 import { type DashboardViewModel, dashboardNoteDate } from "../common/dashboard-view-model";
 import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
@@ -92,7 +93,7 @@ function headerHtml({ config, model }: DashboardData): string {
   const { notes, recent, stats } = model;
   const subLine = dashboardSubLineText(stats.editedThisWeek, notes.length);
   return [
-    `<h2 class="home-heading">${greetingFor(config.wikiName)}</h2>`,
+    `<h2 class="home-heading">${greetingFor(readSetting(config, "wikiName"))}</h2>`,
     `<button type="button" class="home-context-line home-continue-btn" id="btnContinueWorking" title="${messageHtml("home.continueWorkingTitle")}">${dashboardContextLineText(recent[0])}</button>`,
     `<p class="home-sub">${escapeHtml(subLine)}</p>`,
   ].join("");

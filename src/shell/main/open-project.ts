@@ -1,6 +1,8 @@
 // The record of the open wiki and the list of known ones.
+
 import { basename } from "node:path";
 import type { ProjectConfig } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { cleanupOrphanedTempFiles } from "../../wiki/main/atomic-write";
 import { finishCategoryMove } from "../../wiki/main/category-moves";
@@ -39,7 +41,7 @@ function clearLeftovers(projectPath: string): void {
 export function rememberOpenedProject(projectPath: string, config: ProjectConfig): void {
   void byItself(() => finishCategoryMove(projectPath, config));
   try {
-    const name = typeof config.wikiName === "string" && config.wikiName.trim();
+    const name = readSetting(config, "wikiName").trim();
     const wiki = { path: projectPath, name: name || basename(projectPath) };
     writeAppState({ knownProjects: rememberKnownProject(readAppState().knownProjects, wiki) });
   } catch (error) {

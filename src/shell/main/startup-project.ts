@@ -1,7 +1,9 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
+
 import { resolve } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
+import { readSetting } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import {
   inspectKnownProject,
@@ -98,8 +100,7 @@ function findFallback(lastPath: string): Fallback | undefined {
     if (path === resolve(lastPath)) continue;
     const { status, config } = inspectKnownProject(path);
     if (status !== "ok" || !config) continue;
-    const configured = typeof config.wikiName === "string" && config.wikiName.trim();
-    return { path, name: configured || name, config };
+    return { path, name: readSetting(config, "wikiName").trim() || name, config };
   }
   return undefined;
 }
