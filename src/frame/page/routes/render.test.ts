@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import type { RouteViews } from "../features";
+import { features, type RouteViews } from "../features";
 import { els, setProject } from "../state";
 import { connectFeatures } from "../test-features";
 import { loadMainWindowPage } from "../test-page";
 import { setNoteBreadcrumb } from "./breadcrumb";
 import { currentRender, render } from "./render";
-import { navigateTo } from "./router";
+import { navigateAfterEntryMutation, navigateTo } from "./router";
 
 const { fs, editor } = vi.hoisted(() => {
   const fs = { setProjectSetting: vi.fn(async () => ({})) };
@@ -63,6 +63,13 @@ test.each([
   await navigateTo(hash);
   expect(drawn).toEqual([view]);
   expect(document.body.classList.contains("d4-system-view")).toBe(isSystemView);
+});
+
+test("a view that leads on to another one at once comes to its end", async () => {
+  const leadOn = () => navigateAfterEntryMutation("#home");
+  vi.spyOn(features.views["note/"], "classic").mockImplementationOnce(leadOn);
+  await navigateTo("#note/gone.md");
+  expect(drawn).toEqual(["home classic"]);
 });
 
 test("what was opened beside a page stays until another page is opened", async () => {

@@ -36,8 +36,10 @@ export function currentRender(): () => boolean {
  * adds what takes longer without being waited for.
  */
 export async function render(): Promise<void> {
-  let awaited = drawRoute();
-  latestDrawing = awaited;
+  const sequence = renderSequence + 1;
+  let awaited: typeof latestDrawing = drawRoute();
+  // A view may have led on to another one already, and waits for that.
+  if (renderSequence === sequence) latestDrawing = awaited;
   await awaited;
   while (awaited !== latestDrawing) {
     awaited = latestDrawing;
