@@ -30,6 +30,7 @@ import { wireSettingsAndHelpButtons } from "../frame/page/settings-opener";
 import { wireSidebar } from "../frame/page/sidebar";
 import { init } from "../frame/page/start-up";
 import { wireTitleBar } from "../frame/page/title-bar";
+import { initEllipsisTooltips } from "../frame/page/tooltip";
 import { inboxFeatures, inboxViews } from "../inbox/page/inbox-features";
 import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
 import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
@@ -100,6 +101,7 @@ connectFeatures({
 
 connectWindowDrag();
 keepFocus();
+initEllipsisTooltips();
 giveWayToKeys();
 wireTitleBar();
 wireAppMenu();

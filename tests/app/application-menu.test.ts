@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./application";
@@ -31,4 +33,27 @@ test("the menu cuts and pastes in the field that had the focus", async () => {
   await choose("edit.paste");
   await wait(async () => (await text()) === "Rosen schneiden", "the text is back");
   expect(await driver.executeScript("return document.activeElement.id")).toBe("navSearch");
+});
+
+test("what an icon does the page says itself, and the system adds no tooltip", async () => {
+  const { driver, find, folder, screenshot } = application;
+  const picture = async (): Promise<string> => {
+    const path = join(folder, "page.png");
+    await screenshot(path, "#contentScroll");
+    return readFileSync(path, "base64");
+  };
+  const tip = "document.querySelector('.ellipsis-tooltip')";
+  await driver.executeScript("document.activeElement.blur()");
+  await driver.sleep(500);
+  const before = await picture();
+  await driver
+    .actions()
+    .move({ origin: await find("#btnAbout") })
+    .perform();
+  await find(".ellipsis-tooltip");
+  expect(await driver.executeScript(`return ${tip}.textContent`)).toBe("Über Vrelka-Wiki");
+  await driver.executeScript(`${tip}.style.visibility = "hidden"`);
+  // The system takes its time.
+  await driver.sleep(1000);
+  expect(await picture()).toBe(before);
 });

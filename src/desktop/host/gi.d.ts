@@ -435,6 +435,7 @@ declare module "gi://Gtk?version=3.0" {
       destroy(): void;
       get_visible(): boolean;
       set_visible(visible: boolean): void;
+      has_tooltip: boolean;
       readonly has_focus: boolean;
       /** In its own window, which need not be the one in use. */
       readonly is_focus: boolean;

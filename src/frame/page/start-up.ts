@@ -20,7 +20,6 @@ import { whenNavigated } from "./routes/router";
 import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
 import { setProject, setViewMode, state, VIEW_MODES, type ViewMode } from "./state";
 import { showWikiName } from "./title-bar";
-import { initEllipsisTooltips } from "./tooltip";
 import { followDesign, followSizes } from "./wiki-look";
 
 declare global {
@@ -47,7 +46,6 @@ export async function init(): Promise<void> {
   void features.system.checkForUpdateAndRender();
   followSizes();
   followEditorSettings();
-  initEllipsisTooltips();
   wireSidebarContextMenuTriggers();
   document.body.classList.toggle("sidebar-collapsed", wikiSetting("sidebarCollapsed"));
   updateBurgerButtonLabel();

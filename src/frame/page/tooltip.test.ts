@@ -61,3 +61,16 @@ it("shows nothing for an element that has gone, before or after its text appeare
   await Promise.resolve();
   expect(shown()).toBeUndefined();
 });
+
+it("says what the title of an icon says, the next one at once, and leaves it to screen readers", () => {
+  document.body.innerHTML = `<button title="Fett"><svg></svg></button><button title="Kursiv"></button>`;
+  pointAt(find("svg"));
+  vi.advanceTimersByTime(450);
+  expect(shown()).toBe("Fett");
+  find("svg").dispatchEvent(new MouseEvent("pointerout", { bubbles: true }));
+  expect(shown()).toBeUndefined();
+  pointAt(find("[title=Kursiv]"));
+  vi.advanceTimersByTime(60);
+  expect(shown()).toBe("Kursiv");
+  expect(find("button").title).toBe("Fett");
+});

@@ -1,36 +1,55 @@
-// Shows the whole text of what the page had to cut off, for the pointer and for the keyboard.
+// The page's own tooltips, for the pointer and for the keyboard: what the `title` of an element says, and
+// the whole text of what had to be cut off. The system's are switched off for the window.
 import { element } from "./element";
 
 const SHOW_DELAY_MS = 450;
+/** From one to the next, as along a toolbar. */
+const NEXT_DELAY_MS = 60;
 const GAP = 8;
+/** Below something higher, such as a table, the text would be far from the pointer. */
+const HIGHEST_TARGET = 60;
+
+interface Tip {
+  target: Element;
+  text: string;
+  /** Below the middle of its target; a cut text stands below its beginning. */
+  isCentred: boolean;
+}
 
 let tooltipEl: HTMLElement | null = null;
 let showTimer: ReturnType<typeof setTimeout> | undefined;
-/** The cut element that the tooltip waits or shows for. */
+let hiddenAt = Number.NEGATIVE_INFINITY;
+/** The element that the tooltip waits or shows for. */
 let currentTarget: Element | null = null;
+/** Where the pointer is; null when a key has brought the focus to the target. */
+let pointer: { x: number; y: number } | null = null;
 /** Of an element that a new view has removed, neither the pointer nor the focus says that it left. */
 let removals: MutationObserver | undefined;
 
 /** Called once. Covers every element of the page, also those that are drawn later. */
 export function initEllipsisTooltips(): void {
-  document.addEventListener("pointerover", ({ target }) => showLater(findTruncated(target)));
+  document.addEventListener("pointermove", ({ clientX: x, clientY: y }) => {
+    pointer = { x, y };
+  });
+  document.addEventListener("pointerover", ({ target }) => {
+    const tip = findTip(target);
+    if (tip) showLater(tip.target, () => findTip(tip.target));
+  });
   document.addEventListener("pointerout", ({ target, relatedTarget }) => {
     if (isInCurrent(target) && !isInCurrent(relatedTarget)) hideTooltip();
   });
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof Element) || !target.matches(":focus-visible")) return;
-    // Measured at once, the page would be laid out in the middle of a change.
-    showLater(
-      target,
-      // A link takes the focus as a whole, while the title inside it is cut.
-      () => findTruncated(target) ?? [...target.children].find(isActuallyTruncated),
-    );
+    pointer = null;
+    // Measured at once, the page would be laid out in the middle of a change. A link takes the focus as a
+    // whole, while the title inside it is cut.
+    showLater(target, () => findTip(target) ?? firstTip([...target.children]));
   });
   document.addEventListener("focusout", ({ target }) => {
     if (isInCurrent(target) || (target as Node).contains(currentTarget)) hideTooltip();
   });
   // The key and the press go on: dialogs and controls need them.
-  document.addEventListener("keydown", ({ key }) => key === "Escape" && hideTooltip(), true);
+  document.addEventListener("keydown", hideTooltip, true);
   document.addEventListener("pointerdown", hideTooltip, true);
   window.addEventListener("scroll", hideTooltip, true);
   window.addEventListener("resize", hideTooltip);
@@ -40,35 +59,50 @@ function isInCurrent(target: EventTarget | null): boolean {
   return target instanceof Node && (currentTarget?.contains(target) ?? false);
 }
 
-function showLater(
-  place: Element | null,
-  findCut: () => Element | null | undefined = () => place,
-): void {
-  if (!place || place === currentTarget) return;
+function showLater(place: Element, find: () => Tip | undefined): void {
+  if (place === currentTarget) return;
   hideTooltip();
   currentTarget = place;
-  showTimer = setTimeout(() => {
-    currentTarget = (place.isConnected && findCut()) || null;
-    if (currentTarget) showTooltip(currentTarget);
-  }, SHOW_DELAY_MS);
+  const isNext = performance.now() - hiddenAt < SHOW_DELAY_MS;
+  showTimer = setTimeout(
+    () => {
+      const tip = place.isConnected ? find() : undefined;
+      currentTarget = tip?.target ?? null;
+      if (tip) showTooltip(tip);
+    },
+    isNext ? NEXT_DELAY_MS : SHOW_DELAY_MS,
+  );
 }
 
 function hideTooltip(): void {
   clearTimeout(showTimer);
   removals?.disconnect();
   currentTarget = null;
-  if (tooltipEl) tooltipEl.hidden = true;
+  if (!tooltipEl || tooltipEl.hidden) return;
+  tooltipEl.hidden = true;
+  hiddenAt = performance.now();
 }
 
-/** The element itself or one close around it. */
-function findTruncated(start: EventTarget | null): Element | null {
-  let candidate = start instanceof Element ? start : null;
-  for (let level = 0; candidate && candidate !== document.body && level < 4; level += 1) {
-    if (isActuallyTruncated(candidate)) return candidate;
-    candidate = candidate.parentElement;
-  }
-  return null;
+/** Of the element itself, else of the nearest around it. */
+function findTip(start: EventTarget | null): Tip | undefined {
+  const around: Element[] = [];
+  for (let at = start instanceof Element ? start : null; at; at = at.parentElement) around.push(at);
+  return firstTip(around);
 }
+
+/** Only close to the pointer is a cut text the one that is pointed at. */
+function firstTip(elements: readonly Element[]): Tip | undefined {
+  for (const [level, target] of elements.entries()) {
+    const title = target.getAttribute("title")?.trim();
+    if (title) return { target, text: title, isCentred: true };
+    const text = level < 4 && isActuallyTruncated(target) && wholeText(target);
+    if (text) return { target, text, isCentred: false };
+  }
+  return undefined;
+}
+
+const wholeText = (target: Element): string =>
+  target.getAttribute("data-tooltip-text") ?? target.textContent.trim();
 
 function isActuallyTruncated(candidate: Element): boolean {
   if (candidate.scrollWidth <= candidate.clientWidth + 1) return false;
@@ -76,9 +110,9 @@ function isActuallyTruncated(candidate: Element): boolean {
   return textOverflow === "ellipsis" && overflowX !== "visible";
 }
 
-function showTooltip(target: Element): void {
-  const text = target.getAttribute("data-tooltip-text") ?? target.textContent?.trim();
-  if (!text) return;
+function showTooltip({ target, text, isCentred }: Tip): void {
+  // biome-ignore lint/performance/useDomNodeTextContent: a hidden label can't be read there.
+  if (isCentred && (target as HTMLElement).innerText?.trim() === text) return;
   tooltipEl ??= element("div", { class: "ellipsis-tooltip", role: "tooltip" });
   if (!tooltipEl.isConnected) document.body.append(tooltipEl);
   tooltipEl.textContent = text;
@@ -90,12 +124,15 @@ function showTooltip(target: Element): void {
   // Near the right edge the text would otherwise be measured in the little room that is left.
   tooltipEl.style.left = "0";
 
-  const around = target.getBoundingClientRect();
+  const box = target.getBoundingClientRect();
+  const around =
+    pointer && box.height > HIGHEST_TARGET ? new DOMRect(pointer.x, pointer.y, 0, GAP) : box;
   const { offsetWidth: width, offsetHeight: height } = tooltipEl;
   const below = around.bottom + GAP;
   const fitsBelow = below + height <= window.innerHeight - GAP;
   const top = fitsBelow ? below : around.top - height - GAP;
-  const left = Math.min(around.left, window.innerWidth - width - GAP);
+  const start = isCentred ? around.left + (around.width - width) / 2 : around.left;
+  const left = Math.min(start, window.innerWidth - width - GAP);
   tooltipEl.style.top = `${Math.max(top, 4)}px`;
   tooltipEl.style.left = `${Math.max(left, 4)}px`;
 }
