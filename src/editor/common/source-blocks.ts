@@ -16,6 +16,7 @@ interface Region {
   end: number;
 }
 
+const DEEP_ITEM = /^[ \t]{400}[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
 const MAY_HOLD_CODE = /`|~~~|<!--| {4}|\t/;
 
 /** `countBreaks` counts the lines that a stretch has in the source, where it stands for a longer one. */
@@ -66,8 +67,12 @@ export function replaceCode(
   return result + text.slice(position);
 }
 
-/** Quotes and lists nested by the thousand are more than the converter can follow: such a text has no code. */
+/**
+ * Quotes and lists nested by the hundred are more than the converter can follow, or keep it busy for seconds:
+ * such a text has no code.
+ */
 function findCode(text: string, sought: RegExp | undefined): Region[] {
+  if (DEEP_ITEM.test(text)) return [];
   try {
     return codeRegions(text, sought);
   } catch (error) {

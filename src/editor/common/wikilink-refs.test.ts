@@ -28,6 +28,11 @@ describe("wiki links in note texts", () => {
     expect(countWikiLinks(`[[A]]\n\n${sign.repeat(20_000)}\`[[B]]\``)).toBe(2);
   });
 
+  it("reads a list of hundreds of levels as text, which takes no time", () => {
+    const items = Array.from({ length: 300 }, (_, level) => `${"  ".repeat(level)}- a\n`);
+    expect(countWikiLinks(`${items.join("")}\n\`[[B]]\``)).toBe(1);
+  });
+
   it("compares titles without case, outer spaces and the way accents are stored", () => {
     expect(bodyLinksToTitle("see [[ u\u0308BER |x]]", "Über")).toBe(true);
     expect(bodyLinksToTitle("see [[x]]", " ")).toBe(false);

@@ -90,6 +90,7 @@ describe("broken and hostile front matter", () => {
     ["exploding aliases", repeated.join("\n")],
     ["endless nesting", `a: ${"[".repeat(20_000)}`],
     ["nested lists", "- ".repeat(20_000)],
+    ["what would take seconds", `a: [${"b,".repeat(100_000)}]`],
   ])("refuses %s", (_name, yaml) => {
     expect(() => readFrontMatter(yaml)).toThrow();
   });

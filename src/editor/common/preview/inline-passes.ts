@@ -74,9 +74,14 @@ export function renderMathToPlaceholders(
     blocks.push(`<p>${token}</p>`);
     return hide(placeholders, "FORMULA", source);
   };
+  let lineStart = 0;
+  let lineEnd = text.indexOf("\n");
   const result = text
     .replace(DISPLAY_FORMULA, (match, formula: string, offset: number) => {
-      const lineStart = text.lastIndexOf("\n", offset) + 1;
+      // One long line can hold thousands of them.
+      for (; lineEnd !== -1 && lineEnd < offset; lineEnd = text.indexOf("\n", lineStart)) {
+        lineStart = lineEnd + 1;
+      }
       const before = text.slice(lineStart, offset);
       // In a quote, the markers of the following lines are not part of the formula.
       const inQuote = /^\s*>/.test(before);

@@ -35,6 +35,7 @@ export interface PreparedMarkdown {
 const LONG_STRETCH = /\bdata:[^\s"'`<>()]{500,}|(?<=\S) {500,}(?=\S)/g;
 /** Nobody can tell more levels apart, and each would cost the window its time. */
 const DEEP_QUOTES = /^((?: {0,3}>){20})((?: {0,3}>)+)/gm;
+const DEEP_ITEMS = /^([ \t]{100})([ \t]+)(?=(?:[-*+]|\d+[.)])[ \t])/gm;
 
 // Blocks come before the protection of code, which would take their fences for code. Links,
 // formulas and callouts come after it, so that they stay literal text in code.
@@ -51,7 +52,8 @@ export function* prepareInSteps(
   const placeholders = createPlaceholders(written);
   const source = written
     .replace(LONG_STRETCH, (stretch) => hide(placeholders, "STRETCH", stretch))
-    .replace(DEEP_QUOTES, (_line, quotes, rest) => quotes + hide(placeholders, "STRETCH", rest));
+    .replace(DEEP_QUOTES, (_line, quotes, rest) => quotes + hide(placeholders, "STRETCH", rest))
+    .replace(DEEP_ITEMS, (_line, indent, rest) => indent + hide(placeholders, "STRETCH", rest));
   const sums = renderSummenChecklistenToPlaceholders(source, placeholders);
   const boards = renderKanbanToPlaceholders(sums.text, placeholders);
   yield;
