@@ -1,6 +1,7 @@
 // Where an installed browser looks for what the application prepares for it.
 import { lstatSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import type { Browser } from "./browser-table";
 
 /** The user's folders, as the application's process finds them. */
@@ -57,9 +58,7 @@ export function refuseLinksInSandbox({ sandbox }: BrowserPlace, target: string):
   if (!sandbox) return;
   for (let path = target; path.length > sandbox.length; path = dirname(path)) {
     if (lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) {
-      throw new Error(
-        `Der Ordner enthält einen Symlink und wird aus Sicherheitsgründen nicht beschrieben: ${path}`,
-      );
+      throw new Error(tMain("err.browser.link", { path }));
     }
   }
 }
@@ -73,5 +72,5 @@ function userFolder(setting: string, usual: string, { homePath, env }: UserFolde
 
 function requireHome(path: unknown): string {
   if (typeof path === "string" && isAbsolute(path)) return path;
-  throw new Error("Das Benutzerverzeichnis muss ein absoluter Pfad sein.");
+  throw new Error(tMain("err.browser.home"));
 }

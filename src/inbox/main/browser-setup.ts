@@ -2,6 +2,7 @@
 // each start renews, and the start switch for one browser.
 import { homedir } from "node:os";
 import { type AnswersTo, fromMainWindow } from "../../bridge/main/registry";
+import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
 import type { DetectedBrowser, PreparedBrowser, WebClipperPrepareResult } from "../common/records";
@@ -70,7 +71,7 @@ export function createBrowserSetup(files: ClipperFiles): BrowserSetup {
     const isThere = browsers.some(
       (found) => found.id === browserId && found.installType === installType && found.tableBrowser,
     );
-    if (!isThere) throw new Error("Dieser Browser wurde auf diesem System nicht gefunden.");
+    if (!isThere) throw new Error(tMain("err.browser.notFound"));
     return prepareWith(prepare, requireNotBlocked(requireTableBrowser(browserId)));
   };
 

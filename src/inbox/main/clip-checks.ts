@@ -42,47 +42,45 @@ export function normalizeWebClipData(data: unknown): TextClip {
   const content = typeof clip.content === "string" ? clip.content : "";
   const captureMode = keyword(clip.captureMode);
 
-  if (!title) throw new Error("Web-Clips benötigen einen Titel.");
-  if (!url) throw new Error("Web-Clips benötigen eine URL.");
+  if (!title) throw new Error(tMain("err.clip.noTitle"));
+  if (!url) throw new Error(tMain("err.clip.noUrl"));
   if ((keyword(clip.type) || "webpage") !== "webpage") {
-    throw new Error('Web-Clips müssen den Typ "webpage" verwenden.');
+    throw new Error(tMain("err.clip.badType"));
   }
   if (captureMode && !isCaptureMode(captureMode)) {
-    throw new Error("Web-Clip-Sammelart ist ungültig.");
+    throw new Error(tMain("err.clip.badMode"));
   }
   const isEmpty = !content.trim();
   if (captureMode === "selection" && isEmpty) {
-    throw new Error("Markierter Text ist leer. Es wurde kein Eingang erstellt.");
+    throw new Error(tMain("err.clip.emptySelection"));
   }
   if (captureMode === "page" && isEmpty) {
-    throw new Error("Der Seiteninhalt ist leer. Es wurde kein Eingang erstellt.");
+    throw new Error(tMain("err.clip.emptyPage"));
   }
   if (Buffer.byteLength(content) > MAX_WEB_CLIP_CONTENT_BYTES) {
-    throw new Error(
-      "Der gesammelte Seiteninhalt ist zu groß. Bitte sammle einen kleineren Abschnitt.",
-    );
+    throw new Error(tMain("err.clip.contentTooBig"));
   }
   const address = URL.canParse(url) ? new URL(url) : null;
-  if (!address) throw new Error("Die Web-Clip-URL ist ungültig.");
+  if (!address) throw new Error(tMain("err.clip.badUrl"));
   if (!isWebAddress(address)) {
-    throw new Error("Web-Clips unterstützen nur HTTP- oder HTTPS-URLs.");
+    throw new Error(tMain("err.clip.onlyHttp"));
   }
   const checked: TextClip = { title, url: address.href, content, type: "webpage" };
   return captureMode ? { ...checked, captureMode } : checked;
 }
 
 export function normalizeImageClipData(data: unknown): ImageClip {
-  if (!isRecord(data)) throw new Error("Bild-Clip-Daten müssen als Objekt übergeben werden.");
+  if (!isRecord(data)) throw new Error(tMain("err.clip.imageNoObject"));
   if (keyword(data.type) !== "image" || keyword(data.captureMode) !== "images") {
-    throw new Error('Bild-Clips müssen Typ "image" und Sammelmodus "images" verwenden.');
+    throw new Error(tMain("err.clip.imageType"));
   }
   const pageTitle = oneLine(data.pageTitle, MAX_TITLE_LENGTH);
-  if (!pageTitle) throw new Error("Bild-Clips benötigen den Seitentitel.");
-  const sourceUrl = normalizeHttpUrl(data.url, "Die Quell-URL");
+  if (!pageTitle) throw new Error(tMain("err.clip.imageNoTitle"));
+  const sourceUrl = normalizeHttpUrl(data.url, tMain("err.clip.sourceUrl"));
   const { imageData } = data;
-  if (!isRecord(imageData)) throw new Error("Bild-Clips enthalten keine Bilddaten.");
+  if (!isRecord(imageData)) throw new Error(tMain("err.clip.imageNoData"));
   if (keyword(imageData.mimeType) !== "image/png") {
-    throw new Error("Bild-Clips verwenden derzeit PNG-Bilddaten.");
+    throw new Error(tMain("err.clip.imageNoPng"));
   }
   const names = [imageData.fileName, data.fileName, data.title];
   return {
@@ -97,11 +95,11 @@ export function normalizeImageClipData(data: unknown): ImageClip {
 
 /** Any value as text, in the form in which objects are stored. */
 export function copyAsJson(data: unknown): Record<string, unknown> {
-  if (!isRecord(data)) throw new Error("Eingang-Daten müssen als Objekt übergeben werden.");
+  if (!isRecord(data)) throw new Error(tMain("err.clip.noObject"));
   try {
     return JSON.parse(JSON.stringify(data));
   } catch {
-    throw new Error("Eingang-Daten konnten nicht gespeichert werden.");
+    throw new Error(tMain("err.clip.notStored"));
   }
 }
 
@@ -117,25 +115,25 @@ export function sanitizeImageClipFileName(name: unknown): string {
 function decodePng(base64: unknown): Buffer {
   const text = typeof base64 === "string" ? base64.trim() : "";
   if (text.length % 4 !== 0 || !/^[A-Za-z0-9+/]+={0,2}$/.test(text)) {
-    throw new Error("Bild-Clip enthält ungültige Bilddaten.");
+    throw new Error(tMain("err.clip.imageBadData"));
   }
   const bytes = Buffer.from(text, "base64");
   if (bytes.length === 0 || bytes.length > MAX_WEB_CLIP_IMAGE_BYTES) {
     throw new Error(tMain("err.inbox.imageTooBig"));
   }
   if (!bytes.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) {
-    throw new Error("Bild-Clip enthält keine gültige PNG-Datei.");
+    throw new Error(tMain("err.clip.imageBadPng"));
   }
   return bytes;
 }
 
 function normalizeHttpUrl(value: unknown, label: string): string {
   const text = trimmedText(value);
-  if (!text) throw new Error(`${label} ist erforderlich.`);
-  if (!URL.canParse(text)) throw new Error(`${label} ist ungültig.`);
+  if (!text) throw new Error(tMain("err.clip.urlMissing", { label }));
+  if (!URL.canParse(text)) throw new Error(tMain("err.clip.urlInvalid", { label }));
   const address = new URL(text);
   if (!isWebAddress(address)) {
-    throw new Error(`${label} unterstützt nur HTTP- oder HTTPS-URLs.`);
+    throw new Error(tMain("err.clip.urlOnlyHttp", { label }));
   }
   return address.href;
 }
@@ -143,7 +141,7 @@ function normalizeHttpUrl(value: unknown, label: string): string {
 /** An image is worth keeping without its own address. */
 function optionalHttpUrl(value: unknown): string {
   try {
-    return normalizeHttpUrl(value, "Die Bild-URL");
+    return normalizeHttpUrl(value, tMain("err.clip.imageUrl"));
   } catch {
     return "";
   }

@@ -3,6 +3,7 @@
 import { createHash, createPublicKey, type KeyObject, timingSafeEqual, verify } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import { inflateRawSync } from "node:zlib";
+import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord } from "../../wiki/main/object-utils";
 
 export interface ExtensionIdentity {
@@ -37,23 +38,23 @@ const PROOF_SIGNATURE = 2;
 export function inspectCrxFile(path: string, expected: ExtensionIdentity): CrxInspection {
   const file = readPackage(path);
   if (file.length < PREAMBLE_BYTES || file.toString("latin1", 0, 4) !== "Cr24") {
-    throw new Error("Das Web-Clipper-Artefakt besitzt keinen gültigen CRX-Kopf.");
+    throw new Error(tMain("err.crx.noHeader"));
   }
   const formatVersion = file.readUInt32LE(4);
   if (formatVersion !== 3) {
-    throw new Error(`Das Web-Clipper-Artefakt verwendet CRX${formatVersion} statt CRX3.`);
+    throw new Error(tMain("err.crx.format", { formatVersion }));
   }
   const headerLength = file.readUInt32LE(8);
   const archiveStart = PREAMBLE_BYTES + headerLength;
   if (headerLength === 0 || archiveStart >= file.length) {
-    throw new Error("Der CRX3-Kopf ist unvollständig.");
+    throw new Error(tMain("err.crx.headerIncomplete"));
   }
   const header = file.subarray(PREAMBLE_BYTES, archiveStart);
   const archive = file.subarray(archiveStart);
   const signedData = firstField(header, SIGNED_DATA);
   const signedId = signedData && firstField(signedData, SIGNED_ID);
   if (signedId?.length !== ID_BYTES) {
-    throw new Error("Die signierte Chromium-ID fehlt im CRX3-Kopf.");
+    throw new Error(tMain("err.crx.noSignedId"));
   }
   verifySignatures(header, signedData as Buffer, archive, signedId);
 
@@ -61,12 +62,12 @@ export function inspectCrxFile(path: string, expected: ExtensionIdentity): CrxIn
   const extensionId = idFromBytes(signedId);
   const manifestId = idFromManifestKey(manifest.key);
   if (extensionId !== expected.id || manifestId !== expected.id) {
-    throw new Error(`Die CRX gehört nicht zur erwarteten Chromium-ID ${expected.id}.`);
+    throw new Error(tMain("err.crx.otherId", { id: expected.id }));
   }
   const extensionVersion = String(manifest.version || "");
   if (extensionVersion !== expected.version) {
-    const found = extensionVersion || "(fehlt)";
-    throw new Error(`Die CRX-Version ${found} entspricht nicht ${expected.version}.`);
+    const found = extensionVersion || tMain("err.crx.noVersion");
+    throw new Error(tMain("err.crx.otherVersion", { found, expected: expected.version }));
   }
   return {
     formatVersion,
@@ -93,7 +94,7 @@ function readPackage(path: string): Buffer {
   try {
     return readFileSync(path);
   } catch (cause) {
-    throw new Error(`Die signierte Web-Clipper-CRX fehlt oder ist nicht lesbar: ${path}`, {
+    throw new Error(tMain("err.crx.unreadable", { path }), {
       cause,
     });
   }
@@ -118,19 +119,17 @@ function verifySignatures(
     ...readProofs(header, RSA_PROOF, "rsa"),
     ...readProofs(header, ECDSA_PROOF, "ec"),
   ];
-  if (proofs.length === 0) throw new Error("Die CRX enthält keinen Signaturnachweis.");
+  if (proofs.length === 0) throw new Error(tMain("err.crx.noProof"));
   const length = Buffer.alloc(4);
   length.writeUInt32LE(signedData.length);
   const message = Buffer.concat([SIGNATURE_CONTEXT, length, signedData, archive]);
   for (const proof of proofs) {
     if (!verify("sha256", message, readPublicKey(proof), proof.signature)) {
-      throw new Error("Eine Signatur im CRX3-Kopf konnte nicht verifiziert werden.");
+      throw new Error(tMain("err.crx.badSignature"));
     }
   }
   if (!proofs.some(({ publicKey }) => idBytes(publicKey).equals(signedId))) {
-    throw new Error(
-      "Kein kryptografisch verifizierter Schlüssel im CRX3-Kopf gehört zur signierten Extension-ID.",
-    );
+    throw new Error(tMain("err.crx.noOwnKey"));
   }
 }
 
@@ -140,7 +139,7 @@ function readProofs(header: Buffer, number: number, kind: KeyProof["kind"]): Key
     const publicKey = firstField(value, PROOF_KEY);
     const signature = firstField(value, PROOF_SIGNATURE);
     if (publicKey && signature) return { kind, publicKey, signature };
-    throw new Error("Ein Signaturnachweis im CRX3-Kopf ist unvollständig.");
+    throw new Error(tMain("err.crx.proofIncomplete"));
   });
 }
 
@@ -149,14 +148,10 @@ function readPublicKey({ kind, publicKey }: KeyProof): KeyObject {
   try {
     key = createPublicKey({ key: publicKey, format: "der", type: "spki" });
   } catch {
-    throw new Error("Ein öffentlicher Schlüssel im CRX3-Kopf ist ungültig.");
+    throw new Error(tMain("err.crx.badKey"));
   }
   if (key.asymmetricKeyType === kind) return key;
-  throw new Error(
-    kind === "rsa"
-      ? "Ein RSA-Signaturnachweis im CRX3-Kopf verwendet keinen RSA-Schlüssel."
-      : "Ein ECDSA-Signaturnachweis im CRX3-Kopf verwendet keinen EC-Schlüssel.",
-  );
+  throw new Error(kind === "rsa" ? tMain("err.crx.noRsaKey") : tMain("err.crx.noEcKey"));
 }
 
 // The header's messages: numbered fields, of which only those with bytes matter
@@ -176,7 +171,7 @@ function* fieldsOf(message: Buffer): Generator<{ number: number; value: Buffer }
       value += (byte & 127) * factor;
       if (byte < 128) return value;
     }
-    throw new Error("Die CRX3-Kopfdaten sind beschädigt.");
+    throw new Error(tMain("err.crx.dataDamaged"));
   };
   while (position < message.length) {
     const key = varint();
@@ -186,10 +181,10 @@ function* fieldsOf(message: Buffer): Generator<{ number: number; value: Buffer }
     else if (type === 5) position += 4;
     else if (type === 2) {
       const end = varint() + position;
-      if (end > message.length) throw new Error("Die CRX3-Kopfdaten sind unvollständig.");
+      if (end > message.length) throw new Error(tMain("err.crx.dataIncomplete"));
       yield { number: Math.floor(key / 8), value: message.subarray(position, end) };
       position = end;
-    } else throw new Error("Die CRX3-Kopfdaten verwenden ein unbekanntes Format.");
+    } else throw new Error(tMain("err.crx.dataUnknown"));
   }
 }
 
@@ -201,7 +196,7 @@ function readManifest(archive: Buffer): Record<string, unknown> {
   let position = archive.readUInt32LE(end + 16);
   for (let entry = 0; entry < count; entry += 1) {
     if (position + 46 > archive.length || archive.readUInt32LE(position) !== 0x02014b50) {
-      throw new Error("Das ZIP-Verzeichnis innerhalb der CRX ist beschädigt.");
+      throw new Error(tMain("err.crx.directoryDamaged"));
     }
     const nameStart = position + 46;
     const nameEnd = nameStart + archive.readUInt16LE(position + 28);
@@ -210,7 +205,7 @@ function readManifest(archive: Buffer): Record<string, unknown> {
     }
     position = nameEnd + archive.readUInt16LE(position + 30) + archive.readUInt16LE(position + 32);
   }
-  throw new Error("Die CRX enthält kein manifest.json.");
+  throw new Error(tMain("err.crx.noManifest"));
 }
 
 /** A comment of up to 64 KiB may follow it. */
@@ -219,28 +214,28 @@ function findDirectoryEnd(archive: Buffer): number {
   for (let position = last; position >= Math.max(0, last - 0xffff); position -= 1) {
     if (archive.readUInt32LE(position) === 0x06054b50) return position;
   }
-  throw new Error("Das ZIP-Paket innerhalb der CRX ist ungültig.");
+  throw new Error(tMain("err.crx.badZip"));
 }
 
 /** `entry` is the place of the file's record in the directory. */
 function readEntry(archive: Buffer, entry: number): Buffer {
   if (archive.readUInt16LE(entry + 8) & 1) {
-    throw new Error("Das Manifest innerhalb der CRX ist unerwartet verschlüsselt.");
+    throw new Error(tMain("err.crx.manifestEncrypted"));
   }
   const local = archive.readUInt32LE(entry + 42);
   if (local + 30 > archive.length || archive.readUInt32LE(local) !== 0x04034b50) {
-    throw new Error("Der Manifest-Eintrag innerhalb der CRX ist beschädigt.");
+    throw new Error(tMain("err.crx.manifestDamaged"));
   }
   const start = local + 30 + archive.readUInt16LE(local + 26) + archive.readUInt16LE(local + 28);
   const end = start + archive.readUInt32LE(entry + 20);
   if (end > archive.length) {
-    throw new Error("Das Manifest innerhalb der CRX ist unvollständig.");
+    throw new Error(tMain("err.crx.manifestIncomplete"));
   }
   const data = archive.subarray(start, end);
   const method = archive.readUInt16LE(entry + 10);
   if (method === 8) return inflate(data);
   if (method !== 0) {
-    throw new Error("Das Manifest innerhalb der CRX verwendet eine unbekannte Komprimierung.");
+    throw new Error(tMain("err.crx.manifestPacking"));
   }
   if (data.length > MAX_MANIFEST_BYTES) throw tooLarge();
   return data;
@@ -256,14 +251,14 @@ function inflate(data: Buffer): Buffer {
   }
 }
 
-const tooLarge = () => new Error("Das Manifest innerhalb der CRX ist unerwartet groß.");
+const tooLarge = () => new Error(tMain("err.crx.manifestTooBig"));
 
 function parseManifest(bytes: Buffer): Record<string, unknown> {
   try {
     const manifest: unknown = JSON.parse(bytes.toString("utf8"));
     return isRecord(manifest) ? manifest : {};
   } catch {
-    throw new Error("Das Manifest innerhalb der CRX ist kein gültiges JSON.");
+    throw new Error(tMain("err.crx.manifestNoJson"));
   }
 }
 
@@ -272,7 +267,7 @@ function parseManifest(bytes: Buffer): Record<string, unknown> {
 function idFromManifestKey(key: unknown): string {
   const publicKey = Buffer.from(String(key || ""), "base64");
   if (publicKey.length === 0) {
-    throw new Error("Der öffentliche Chromium-Schlüssel fehlt in der CRX.");
+    throw new Error(tMain("err.crx.noKey"));
   }
   return idFromBytes(idBytes(publicKey));
 }

@@ -2,6 +2,7 @@
 // next complete start. This happens only when the user asks for it.
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { atomicCopyFileSync, atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isFolder } from "../../wiki/main/known-projects";
 import { isRecord } from "../../wiki/main/object-utils";
@@ -54,9 +55,7 @@ export function requireInstalledFlatpak(
   const place = requireFlatpak(browser, folders);
   if (isFolder(place.sandbox)) return place;
   const name = browser === BRAVE_ORIGIN ? "Brave-Origin" : browser.name;
-  throw new Error(
-    `${name}-Flatpak wurde im erwarteten Benutzerbereich nicht gefunden: ${place.sandbox}`,
-  );
+  throw new Error(tMain("err.browser.noFlatpak", { name, path: place.sandbox }));
 }
 
 export function requireFlatpak(
@@ -65,27 +64,23 @@ export function requireFlatpak(
 ): BrowserPlace & { sandbox: string } {
   const place = flatpakPlace(browser, folders);
   if (place) return place;
-  throw new Error("Für diesen Browser gibt es keine Flatpak-Einrichtung.");
+  throw new Error(tMain("err.browser.flatpakUnsupported"));
 }
 
 export function requireTableBrowser(browserId: string): BrowserTableEntry {
   const browser = getTableBrowser(browserId);
   if (browser) return browser;
-  throw new Error("Unbekannter Browser.");
+  throw new Error(tMain("err.browser.unknown"));
 }
 
 export function requireNotBlocked<Entry extends BrowserTableEntry>(browser: Entry): Entry {
   if (!browser.blocked) return browser;
-  throw new Error(
-    `${browser.name} nimmt die Erweiterung auf diesem Weg nicht an. Bitte installiere sie manuell.`,
-  );
+  throw new Error(tMain("err.browser.blocked", { name: browser.name }));
 }
 
 function requireLinux({ platform }: ClipperInstallation): void {
   if (platform === "linux") return;
-  throw new Error(
-    "Die vorbereitete Web-Clipper-Installation unterstützt derzeit ausschließlich Linux.",
-  );
+  throw new Error(tMain("err.browser.onlyLinux"));
 }
 
 /** Whatever is refused, is refused before the first file or folder is made. */
@@ -97,7 +92,7 @@ function registerExtension(
   const crxPath = join(place.clipperFolder, "chromium", CRX_FILENAME);
   for (const path of [registrationPath, crxPath]) refuseLinksInSandbox(place, path);
   if (!isAbsolute(resourcesPath)) {
-    throw new Error("Der Ressourcenpfad muss ein absoluter Pfad sein.");
+    throw new Error(tMain("err.browser.resources"));
   }
   const sourcePath = join(resourcesPath, CRX_FILENAME);
   const { sha256 } = inspectCrxFile(sourcePath, extension);

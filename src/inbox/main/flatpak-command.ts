@@ -1,5 +1,6 @@
 // Runs the Flatpak command. It may wait for a service that never answers, so it gets a limited time.
 import { execFile } from "node:child_process";
+import { tMain } from "../../i18n/main/i18n-main";
 
 const LIMIT_MS = 10_000;
 
@@ -19,7 +20,7 @@ export function runFlatpak(
     execFile("flatpak", args, options, (error, output, complaint) => {
       if (!error) resolve(output);
       else if (typeof error.code === "string") reject(error);
-      else reject(new Error(error.killed ? "Flatpak antwortet nicht." : complaint.trim()));
+      else reject(new Error(error.killed ? tMain("err.browser.flatpakSilent") : complaint.trim()));
     });
   });
 }

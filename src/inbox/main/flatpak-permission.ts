@@ -2,6 +2,7 @@
 // application. It opens the sandbox for good, so it is given only after the user has agreed.
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf } from "../../shell/main/shell";
 import { isFolder } from "../../wiki/main/known-projects";
 import type { FlatpakHostPermissionStatus } from "../common/records";
@@ -37,7 +38,7 @@ export async function grantHostPermission(
 ): Promise<{ granted: true }> {
   requireLinux(options);
   requireInstalledFlatpak(browser, options);
-  await override("--talk-name", browser, options, "gesetzt");
+  await override("--talk-name", browser, options);
   return { granted: true };
 }
 
@@ -48,7 +49,7 @@ export async function revokeHostPermission(
 ): Promise<{ granted: false }> {
   requireFlatpak(browser, options);
   requireLinux(options);
-  await override("--no-talk-name", browser, options, "entfernt");
+  await override("--no-talk-name", browser, options);
   return { granted: false };
 }
 
@@ -82,20 +83,19 @@ async function override(
   option: "--talk-name" | "--no-talk-name",
   { flatpakId }: Browser,
   { env }: PermissionOptions,
-  outcome: string,
 ): Promise<void> {
   const change = `${option}=${FLATPAK_HOST_TALK_NAME}`;
   try {
     await runFlatpak(["override", "--user", change, String(flatpakId)], env);
   } catch (error) {
     const details = messageOf(error);
-    throw new Error(
-      `Die Flatpak-Berechtigung konnte nicht ${outcome} werden${details ? `: ${details}` : "."}`,
-    );
+    const isGrant = option === "--talk-name";
+    const message = tMain(isGrant ? "err.browser.grantFailed" : "err.browser.revokeFailed");
+    throw new Error(message + (details ? `: ${details}` : "."));
   }
 }
 
 function requireLinux({ platform }: PermissionOptions): void {
   if (platform === "linux") return;
-  throw new Error("Diese Berechtigung wird nur unter Linux benötigt.");
+  throw new Error(tMain("err.browser.permissionLinux"));
 }

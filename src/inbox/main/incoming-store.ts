@@ -42,9 +42,9 @@ export function ensureIncomingStorage(projectPath: string): string {
   const folder = join(resolve(projectPath), INCOMING_DIRNAME);
   const existing = lstatSync(folder, { throwIfNoEntry: false });
   if (existing) {
-    if (!existing.isDirectory()) throw new Error("Der Eingang-Speicherpfad ist kein Ordner.");
+    if (!existing.isDirectory()) throw new Error(tMain("err.inbox.noFolder"));
     if (!existsSync(join(folder, INCOMING_MARKER_FILENAME))) {
-      throw new Error('Der Ordner "incoming" wird bereits anderweitig verwendet.');
+      throw new Error(tMain("err.inbox.folderTaken"));
     }
     return folder;
   }
@@ -86,7 +86,7 @@ export function loadIncoming(projectPath: string): IncomingEntry[] {
 
 export function getIncoming(projectPath: string, id: unknown): IncomingEntry {
   const entryFile = entryFileOf(projectPath, id);
-  if (!existsSync(entryFile)) throw new Error("Eingang wurde nicht gefunden.");
+  if (!existsSync(entryFile)) throw new Error(tMain("err.inbox.entryGone"));
   return readEntryFile(entryFile);
 }
 
@@ -130,7 +130,7 @@ function findImage(projectPath: string, id: unknown) {
   if (!fileName || !mimeType) throw new Error(tMain("err.inbox.imageFormat"));
   const file = join(filesFolderOf(projectPath, id), fileName);
   if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) {
-    throw new Error("Der Bild-Anhang wurde nicht gefunden.");
+    throw new Error(tMain("err.inbox.imageGone"));
   }
   return { fileName, mimeType, file };
 }

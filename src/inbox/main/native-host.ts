@@ -1,7 +1,10 @@
 // The program that a browser starts for each message of its extension: hands the message to the running
 // application and its answer back. Both sides of it are streams; it knows nothing of the user's files.
 import { connect } from "node:net";
+import { dirname } from "node:path";
 import { text } from "node:stream/consumers";
+import { setMainLanguage, tMain } from "../../i18n/main/i18n-main";
+import { readAppState, setUserDataFolder } from "../../wiki/main/app-state";
 import {
   CAPTURE_MODE_TYPE,
   MAX_MESSAGE_BYTES,
@@ -14,6 +17,9 @@ const ANSWER_MS = 20_000;
 const LENGTH_BYTES = 4;
 
 const socketPath = process.argv[process.argv.indexOf("--native-host") + 1] ?? "";
+// It speaks for the application, whose state lies beside the socket's folder.
+setUserDataFolder(dirname(dirname(socketPath)));
+setMainLanguage(String(readAppState().language));
 writeMessage(await answer().catch((error: NodeJS.ErrnoException) => refusal(describe(error))));
 
 async function answer(): Promise<string> {
@@ -21,9 +27,9 @@ async function answer(): Promise<string> {
   const isQuestion = (payload as { type?: unknown } | null)?.type === CAPTURE_MODE_TYPE;
   const type = isQuestion ? CAPTURE_MODE_TYPE : MESSAGE_TYPE;
   const socket = connect(socketPath);
-  socket.setTimeout(ANSWER_MS, () => socket.destroy(new Error("Vrelka-Wiki antwortet nicht.")));
+  socket.setTimeout(ANSWER_MS, () => socket.destroy(new Error(tMain("err.clip.silent"))));
   socket.write(`${JSON.stringify({ version: MESSAGE_VERSION, type, payload })}\n`);
-  return (await text(socket)).trim() || refusal("Vrelka-Wiki wurde gerade beendet.");
+  return (await text(socket)).trim() || refusal(tMain("err.clip.ended"));
 }
 
 /** The length comes first and says where the message ends: the browser keeps the pipe open after it. */
@@ -36,7 +42,7 @@ async function readMessage(): Promise<string> {
     received += piece.length;
     if (end === 0 && received >= LENGTH_BYTES) {
       const length = Buffer.concat(pieces).readUInt32LE();
-      if (length > MAX_MESSAGE_BYTES) throw new Error("Web-Clip ist zu groß.");
+      if (length > MAX_MESSAGE_BYTES) throw new Error(tMain("err.clip.tooBig"));
       end = LENGTH_BYTES + length;
     }
     if (end === 0 || received < end) continue;
@@ -59,5 +65,5 @@ function refusal(error: string): string {
 
 function describe({ code, message }: NodeJS.ErrnoException): string {
   const isClosed = code === "ENOENT" || code === "ECONNREFUSED";
-  return isClosed ? "Vrelka-Wiki ist nicht geöffnet." : message;
+  return isClosed ? tMain("err.clip.notRunning") : message;
 }

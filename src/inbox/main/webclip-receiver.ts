@@ -3,6 +3,7 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { dirname } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { messageOf } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
@@ -119,16 +120,16 @@ function prepareSocketFolder(socketPath: string): void {
   if (!existsSync(folder)) mkdirSync(folder, { recursive: true, mode: 0o700 });
   const status = lstatSync(folder);
   if (!status.isDirectory()) {
-    throw new Error("Webclip-Socket-Verzeichnis ist ungültig oder ein Symlink.");
+    throw new Error(tMain("err.clip.socketFolder"));
   }
   if (process.getuid && status.uid !== process.getuid()) {
-    throw new Error("Webclip-Socket-Verzeichnis gehört einem anderen Benutzer.");
+    throw new Error(tMain("err.clip.socketOwner"));
   }
   try {
     // Only one application runs on this folder: what lies there is left from an earlier run.
     rmSync(socketPath, { force: true });
   } catch (error) {
-    throw new Error(`Webclip-Socket konnte nicht vorbereitet werden: ${messageOf(error)}`);
+    throw new Error(tMain("err.clip.socketFailed", { message: messageOf(error) }));
   }
 }
 
@@ -164,7 +165,7 @@ function answerOneRequest(socket: Socket, respond: (line: string) => object): vo
     if (isAnswered) return;
     const text = String(chunk);
     bytes += Buffer.byteLength(text);
-    if (bytes > MAX_MESSAGE_BYTES) return refuse("Web-Clip ist zu groß.");
+    if (bytes > MAX_MESSAGE_BYTES) return refuse(tMain("err.clip.tooBig"));
     const end = text.indexOf("\n");
     chunks.push(end < 0 ? text : text.slice(0, end));
     if (end < 0) return;
@@ -177,7 +178,7 @@ function answerOneRequest(socket: Socket, respond: (line: string) => object): vo
   socket.on("timeout", () => {
     // An answered connection that its other side keeps open would stay for ever.
     if (isAnswered) socket.destroy();
-    else refuse("Web-Clip-Verbindung hat zu lange auf Daten gewartet.");
+    else refuse(tMain("err.clip.tooSlow"));
   });
   socket.on("error", (error) => {
     if (isAnswered) return;
@@ -187,8 +188,8 @@ function answerOneRequest(socket: Socket, respond: (line: string) => object): vo
 
 function requireUsableWiki(options: WebClipReceiverOptions): OpenProject & { path: string } {
   const { path, config = null } = options.getCurrentProject() ?? {};
-  if (!path) throw new Error("Kein Vrelka-Wiki-Projekt geöffnet.");
-  if (options.isAppLocked?.()) throw new Error("Vrelka-Wiki ist gesperrt.");
+  if (!path) throw new Error(tMain("err.clip.noWiki"));
+  if (options.isAppLocked?.()) throw new Error(tMain("err.clip.locked"));
   requireWikiFolder(path);
   return { path, config };
 }
@@ -209,17 +210,17 @@ function storeClip(path: string, payload: unknown, options: WebClipReceiverOptio
 }
 
 function readRequest(line: string): { type: string; payload: unknown } {
-  if (!line) throw new Error("Leere Web-Clip-Anfrage.");
+  if (!line) throw new Error(tMain("err.clip.emptyRequest"));
   let request: unknown;
   try {
     request = JSON.parse(line);
   } catch {
-    throw new Error("Web-Clip-Anfrage ist kein gültiges JSON.");
+    throw new Error(tMain("err.clip.noJson"));
   }
   const { version, type, payload } = isRecord(request) ? request : {};
   const isKnown = type === MESSAGE_TYPE || type === CAPTURE_MODE_TYPE;
   if (version !== MESSAGE_VERSION || !isKnown) {
-    throw new Error("Web-Clip-Anfrage verwendet ein nicht unterstütztes Format.");
+    throw new Error(tMain("err.clip.badFormat"));
   }
   return { type, payload };
 }

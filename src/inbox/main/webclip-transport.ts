@@ -2,6 +2,7 @@
 // writes one request as a line of JSON, reads one line as the answer and closes.
 import { createHash } from "node:crypto";
 import { isAbsolute, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 
 export const MESSAGE_VERSION = 1;
 export const MESSAGE_TYPE = "web-clip";
@@ -22,7 +23,7 @@ export function getWebClipSocketPath(userDataFolder: string): string {
   const installation = createHash("sha256").update(userDataFolder).digest("hex").slice(0, 12);
   const shortPath = join(runtimeFolder, `vrelka-wiki-${installation}`, "socket");
   if (isAbsolute(runtimeFolder) && isShortEnough(shortPath)) return shortPath;
-  throw new Error(`Der Pfad für den Webclip-Socket ist zu lang: ${path}`);
+  throw new Error(tMain("err.clip.socketPath", { path }));
 }
 
 const isShortEnough = (path: string): boolean => Buffer.byteLength(path) <= MAX_SOCKET_PATH_BYTES;

@@ -56,7 +56,7 @@ export function deleteAttachment(projectPath: string, fileName: string): { delet
   const path = resolveSafe(projectPath, `${ATTACHMENTS_DIRNAME}/${fileName}`);
   const status = lstatSync(path, { throwIfNoEntry: false });
   if (!status) return { deleted: false };
-  if (!status.isFile()) throw new Error("Der Anhang ist keine Datei.");
+  if (!status.isFile()) throw new Error(tMain("err.attach.noFile"));
   rmSync(path);
   return { deleted: true };
 }

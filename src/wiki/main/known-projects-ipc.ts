@@ -3,6 +3,7 @@
 import { readdirSync } from "node:fs";
 import { isAbsolute } from "node:path";
 import { type AnswersTo, anyValue, fromMainWindow } from "../../bridge/main/registry";
+import { tMain } from "../../i18n/main/i18n-main";
 import type {
   FolderInspection,
   SwitchAnswer,
@@ -34,9 +35,6 @@ export interface KnownWikiRequestOptions {
   isAuthorizedDialogPath?: (folderPath: string) => boolean;
 }
 
-const NO_FOLDER = "Es wurde kein Wiki-Ordner angegeben.";
-const NOT_AUTHORIZED = "Der gewählte Ordner ist nicht freigegeben.";
-
 export function knownWikiRequests(
   options: KnownWikiRequestOptions,
 ): AnswersTo<`projects:${string}`> {
@@ -60,9 +58,9 @@ export function knownWikiRequests(
 
     "projects:switchTo": fromMainWindow([anyValue], (value): SwitchAnswer => {
       const path = normalizeProjectPath(value);
-      if (!path) return { ok: false, reason: "invalid", message: NO_FOLDER };
+      if (!path) return { ok: false, reason: "invalid", message: tMain("err.wikis.noFolder") };
       if (!isKnown(path)) {
-        const message = "Dieses Wiki steht nicht in der Liste der bekannten Wikis.";
+        const message = tMain("err.wikis.unknown");
         return { ok: false, reason: "unknown", message };
       }
       if (path === currentPath()) return { ok: true, unchanged: true };
@@ -78,9 +76,9 @@ export function knownWikiRequests(
 
     "projects:forget": fromMainWindow([anyValue], (value): WikiFolderAnswer => {
       const path = normalizeProjectPath(value);
-      if (!path) return { ok: false, message: NO_FOLDER };
+      if (!path) return { ok: false, message: tMain("err.wikis.noFolder") };
       if (path === currentPath()) {
-        const message = "Das gerade geöffnete Wiki kann nicht aus der Liste entfernt werden.";
+        const message = tMain("err.wikis.isOpen");
         return { ok: false, message };
       }
       writeAppState({ knownProjects: forgetKnownProject(knownProjects(), path) });
@@ -91,21 +89,25 @@ export function knownWikiRequests(
       const path = authorizedFolder(value);
       return path
         ? inspectFolderForOpening(path)
-        : { status: "invalid", path: null, writable: false, message: NOT_AUTHORIZED };
+        : {
+            status: "invalid",
+            path: null,
+            writable: false,
+            message: tMain("err.wikis.notAuthorized"),
+          };
     }),
 
     "projects:createInFolder": fromMainWindow([anyValue], (value): WikiFolderAnswer => {
       const path = authorizedFolder(value);
-      if (!path) return { ok: false, message: NOT_AUTHORIZED };
+      if (!path) return { ok: false, message: tMain("err.wikis.notAuthorized") };
       const folder = inspectFolderForOpening(path);
       if (folder.status === "wiki") {
-        const message =
-          "In diesem Ordner gibt es bereits ein Vrelka-Wiki. Es wurde nichts verändert.";
+        const message = tMain("err.wikis.exists");
         return { ok: false, message };
       }
       if (!folder.writable) return { ok: false, message: folder.message };
       if (!options.onCreateWikiInFolder) {
-        return { ok: false, message: "Der Einrichtungsassistent ist gerade nicht verfügbar." };
+        return { ok: false, message: tMain("err.wikis.noWizard") };
       }
       return options.onCreateWikiInFolder(path);
     }),
@@ -116,10 +118,10 @@ export function knownWikiRequests(
 export function inspectFolderForOpening(folderPath: unknown): FolderInspection {
   const path = normalizeProjectPath(folderPath);
   if (!path) {
-    return { status: "missing", path, message: "Es wurde kein Ordner angegeben." };
+    return { status: "missing", path, message: tMain("err.wikis.noPath") };
   }
   if (!isFolder(path)) {
-    return { status: "missing", path, message: `Der Ordner „${path}“ wurde nicht gefunden.` };
+    return { status: "missing", path, message: tMain("err.wikis.gone", { path }) };
   }
   try {
     if (readProjectConfig(path)) return { status: "wiki", path };
@@ -129,8 +131,8 @@ export function inspectFolderForOpening(folderPath: unknown): FolderInspection {
   }
   const writable = isDirWritable(path);
   const message = writable
-    ? `Im Ordner „${path}“ gibt es noch kein Vrelka-Wiki.`
-    : `Im Ordner „${path}“ gibt es kein Vrelka-Wiki, und die App darf dort auch keins anlegen (keine Schreibrechte). Bitte wähle einen anderen Ordner. Es wurde nichts verändert.`;
+    ? tMain("err.wikis.none", { path })
+    : tMain("err.wikis.noneReadOnly", { path });
   return { status: "no-wiki", path, writable, entryCount: countEntries(path), message };
 }
 

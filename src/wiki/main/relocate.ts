@@ -1,6 +1,7 @@
 // Moves a file or folder to a free place, also onto another file system.
 import { cpSync, lstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { flushEntry, flushFolder, temporaryCopyPath } from "./atomic-write";
 import { entryExists } from "./wiki-paths";
 
@@ -22,7 +23,7 @@ export function renameOrMove(source: string, target: string): void {
 export function moveBack(from: string, oldPath: string): void {
   if (from === oldPath) return;
   if (entryExists(oldPath)) {
-    throw Object.assign(new Error("Rollback-Ziel existiert bereits."), { code: "EEXIST" });
+    throw Object.assign(new Error(tMain("err.fs.rollbackTaken")), { code: "EEXIST" });
   }
   renameOrMove(from, oldPath);
 }

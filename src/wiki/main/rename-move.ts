@@ -35,7 +35,7 @@ export function renameEntry(
   const newPath = placeEntry(projectPath, oldPath, dirname(oldPath), name, extension);
   if (kind === "note") {
     const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
-    updateOrMoveBack(newPath, oldPath, { title }, "Umbenennen");
+    updateOrMoveBack(newPath, oldPath, { title }, "err.fs.renameStuck");
   }
   return { relPath: toRelPath(projectPath, newPath) };
 }
@@ -81,14 +81,14 @@ function relocate(
   const oldPath = resolveWikiEntrySafe(projectPath, relPath);
   const target = resolveWikiEntrySafe(projectPath, targetRelPath, { allowRoot: true });
   if (!statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
-    throw new Error("Zielordner existiert nicht.");
+    throw new Error(tMain("err.fs.noTargetFolder"));
   }
   const targetFolder = toRelPath(projectPath, target);
   check?.(kind, oldPath, getDepth(targetFolder));
   const wantedName = name ?? basename(oldPath);
   if (dirname(oldPath) === target && wantedName === basename(oldPath)) return { relPath };
   if (kind !== "note" && (target + sep).startsWith(oldPath + sep)) {
-    throw new Error("Eine Kategorie kann nicht in sich selbst verschoben werden.");
+    throw new Error(tMain("err.fs.intoItself"));
   }
 
   if (kind !== "note") {
@@ -107,7 +107,7 @@ function relocate(
     ...(dirname(oldPath) !== target && categoryFieldsIn(targetFolder)),
     ...(isRetitled && { title: newTitle }),
   };
-  updateOrMoveBack(newPath, oldPath, fields, "Verschieben");
+  updateOrMoveBack(newPath, oldPath, fields, "err.fs.moveStuck");
   const moved = { relPath: toRelPath(projectPath, newPath) };
   return isRetitled ? { ...moved, retitled: { from: title, to: newTitle } } : moved;
 }
@@ -160,7 +160,7 @@ function updateOrMoveBack(
   newPath: string,
   oldPath: string,
   fields: FrontMatter,
-  action: "Umbenennen" | "Verschieben",
+  stuckText: "err.fs.renameStuck" | "err.fs.moveStuck",
 ): void {
   try {
     const note = readNoteRaw(newPath);
@@ -177,7 +177,8 @@ function updateOrMoveBack(
     try {
       moveBack(newPath, oldPath);
     } catch (rollbackError) {
-      const message = `Fehler beim Aktualisieren der Notiz nach dem ${action} (${messageOf(error)}) und Rollback fehlgeschlagen (${messageOf(rollbackError)}).`;
+      const reasons = { message: messageOf(error), rollback: messageOf(rollbackError) };
+      const message = tMain(stuckText, reasons);
       throw Object.assign(new Error(message, { cause: error }), {
         code: "ROLLBACK_FAILED",
         rollbackError,

@@ -1,5 +1,6 @@
 // Renames, merges and deletes a tag in all notes that carry it, and takes that back. Tags live only
 // in the notes, and a note that changed since the snapshot is left alone.
+import { tMain } from "../../i18n/main/i18n-main";
 import type {
   NoteOutcome,
   TagOperation,
@@ -51,7 +52,7 @@ export async function applyTagOperation(
   const change =
     operation.type === "delete" ? operation : { ...operation, to: operation.to.trim() };
   if (change.type !== "delete" && change.to === "") {
-    throw new Error("Ziel-Tag darf nicht leer sein.");
+    throw new Error(tMain("err.fs.emptyTag"));
   }
   return runTextBatch<TagSnapshotEntry, TagSummary["results"][number]>(
     snapshot,

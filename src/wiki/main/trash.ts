@@ -114,8 +114,7 @@ export function restoreFromTrash(
   }
   const trashPath = join(trashDir, trashRelPath);
   if (!entryExists(trashPath)) {
-    const message =
-      "Der Papierkorbeintrag wurde nicht gefunden. Die Wiederherstellung wurde abgebrochen.";
+    const message = tMain("err.trash.entryGone");
     throw createTrashError("TRASH_ENTRY_MISSING", message);
   }
 
