@@ -281,7 +281,7 @@ function safeRegister(shell: Shell, label: string, register: () => void): void {
     shell.services.recordDiagnostic({
       source: "main",
       kind: "startup-registration-failed",
-      title: "Technische Komponente konnte nicht gestartet werden",
+      title: tMain("diagnostics.startFailed"),
       message: messageOf(error),
       stack: error instanceof Error ? (error.stack ?? null) : null,
       details: { component: label },

@@ -153,7 +153,7 @@ function tryToWrite(folder: string): void {
 
 /** The marker is only an additional safeguard: a folder without it works too. */
 function markAsTarget(folder: string): void {
-  const text = "Vrelka-Wiki Backup-Ziel. Diese Datei nicht löschen.\n";
+  const text = `${tMain("err.backup.targetMarker")}\n`;
   const marker = join(folder, BACKUP_TARGET_MARKER);
   quietly(() => writeFileSync(marker, text, { flag: "wx", mode: 0o600 }));
 }

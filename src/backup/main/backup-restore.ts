@@ -52,10 +52,8 @@ export interface RestoreOptions {
   onProgress?: (share: number) => void;
 }
 
-const FOLDER_NAME = "Wiki-wiederhergestellt";
 const PARTIAL = ".partial";
 const STALE_AFTER = 15 * 60_000;
-const DAMAGED_FILES_NAME = "WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt";
 /** Also names of older versions. */
 const BACKUP_DATE = /^backup-(?:[a-z0-9]+-)?(\d{4}-\d{2}-\d{2})(?:-\d{6}(?:-\d+)?)?\.zip$/i;
 const MAX_MANIFEST = 256 * 1024 ** 2;
@@ -103,7 +101,8 @@ export async function restoreBackupToNewFolder(
 
 export function defaultRestoreFolderName(zipPath: string): string {
   const date = BACKUP_DATE.exec(basename(zipPath))?.[1];
-  return date ? `${FOLDER_NAME}-${date}` : FOLDER_NAME;
+  const name = tMain("names.restoredWiki");
+  return date ? `${name}-${date}` : name;
 }
 
 async function requireParent(zipPath: string, parentDir: string): Promise<void> {
@@ -162,7 +161,7 @@ async function findDamage(
 async function removeStalePartials(parentDir: string): Promise<void> {
   try {
     for (const name of await readdir(parentDir)) {
-      if (!name.startsWith(FOLDER_NAME) || !name.endsWith(PARTIAL)) continue;
+      if (!name.startsWith(tMain("names.restoredWiki")) || !name.endsWith(PARTIAL)) continue;
       const path = join(parentDir, name);
       const age = Date.now() - (await stat(path)).mtimeMs;
       if (age > STALE_AFTER) await rm(path, { recursive: true });
@@ -251,12 +250,8 @@ async function leaveOutDamaged(
     const diskPath = files.get(path);
     if (diskPath) await rm(diskPath, { force: true }).catch(() => {});
   }
-  const lines = [
-    "Diese Dateien waren im Backup beschädigt und wurden nicht wiederhergestellt:",
-    "",
-    ...damaged,
-  ];
-  await writeFile(join(folder, DAMAGED_FILES_NAME), `${lines.join("\n")}\n`);
+  const lines = [tMain("err.backup.damagedFiles"), "", ...damaged];
+  await writeFile(join(folder, tMain("names.damagedFiles")), `${lines.join("\n")}\n`);
 }
 
 /** So that the copy neither replaces the original's backups nor syncs with its server. */

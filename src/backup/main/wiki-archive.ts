@@ -50,21 +50,6 @@ interface BackupManifest {
   files: Record<string, string>;
 }
 
-export const BACKUP_README_TEXT = `Vrelka-Wiki Backup
-
-Dieses Archiv ist ein normales ZIP. Entpacke es mit jedem ZIP-Programm.
-- Jede Notiz ist eine Markdown-Datei (.md) mit YAML-Kopf (Titel, Tags, Kategorie).
-- Ordner sind Kategorien. Anhänge liegen gesammelt im versteckten Ordner .attachments ganz oben im Wiki.
-- Im Text steht ein Bild als attachment:name.png, die Datei liegt unter .attachments/name.png im Wiki-Stamm.
-- [[Titel]] ist ein Wiki-Link auf die Notiz mit diesem Titel.
-- .wiki-config.json enthält die Einstellungen (Reihenfolge, Symbole, Favoriten).
-- .wiki-backup-manifest.json enthält SHA-256-Prüfsummen aller Dateien. Sie schützen vor Beschädigung, nicht vor absichtlicher Änderung.
-- Plugins, Designs und Sprachpakete liegen nicht im Wiki und sind nicht im Backup.
-
-Von Hand entpackt: Entferne in .wiki-config.json die Einträge backupPath, sync und wikiId, sonst sichert die Kopie in den Ordner des Originals und gleicht mit dessen Server ab.
-Wiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederherstellen.
-`;
-
 const CHUNK = 256 * 1024;
 /** How much could be packed while one more entry is begun. */
 const BYTES_PER_ENTRY = 1000;
@@ -144,7 +129,7 @@ async function writeArchive(
     if (!sanitizeConfig) {
       const manifest = buildManifest(inventory, digests);
       await addText(zip, BACKUP_MANIFEST_NAME, JSON.stringify(manifest, null, 2));
-      await addText(zip, BACKUP_README_NAME, BACKUP_README_TEXT);
+      await addText(zip, BACKUP_README_NAME, tMain("err.backup.readme"));
       planned.push(BACKUP_MANIFEST_NAME, BACKUP_README_NAME);
     }
     await zip.finish(planned);

@@ -1,7 +1,8 @@
 // The preview beside the editor: draws it anew and keeps what the reader opened and where they are.
 
 import { begin, type Steps, type Work, workInTurns } from "../../basics/common/steps";
-import { t } from "../../i18n/page/i18n";
+import { type MessageKey, t } from "../../i18n/page/i18n";
+import type { PreviewLabels } from "../common/preview/labels";
 import { showChangedBlocks } from "./changed-blocks";
 import { watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
@@ -55,29 +56,30 @@ onPreviewLibraryLoaded(() => {
   refreshPreview();
 });
 // Read anew by every render, so that a change of language needs no event.
-globalThis.__vrelkaWikiPreviewLabels = {
-  get missingLink() {
-    return t("app.ed.previewMissingLink");
-  },
-  get codeCopy() {
-    return t("app.ed.codeCopy");
-  },
-  get codeCopyAria() {
-    return t("app.ed.codeCopyAria");
-  },
-  get tableEdit() {
-    return t("app.ed.previewTableEdit");
-  },
-  get kanbanPrev() {
-    return t("app.ed.kanbanPrev");
-  },
-  get kanbanNext() {
-    return t("app.ed.kanbanNext");
-  },
-  get task() {
-    return t("editor.checklistPlaceholder");
-  },
+const LABELS: Record<keyof PreviewLabels, MessageKey> = {
+  missingLink: "app.ed.previewMissingLink",
+  codeCopy: "app.ed.codeCopy",
+  codeCopyAria: "app.ed.codeCopyAria",
+  tableEdit: "app.ed.previewTableEdit",
+  kanbanPrev: "app.ed.kanbanPrev",
+  kanbanNext: "app.ed.kanbanNext",
+  task: "editor.checklistPlaceholder",
+  barChart: "app.edBlocks.barChart",
+  columnChart: "app.edBlocks.columnChart",
+  flowChart: "app.edBlocks.flowChart",
+  kanbanBoard: "app.edBlocks.kanbanBoard",
+  kanbanTasks: "app.edBlocks.kanbanTasks",
+  sumChecklist: "app.edBlocks.sumChecklist",
+  sumPaidShare: "app.edBlocks.sumPaidShare",
+  sumPaid: "app.edBlocks.sumPaid",
+  sumOpen: "app.edBlocks.sumOpen",
+  sumTotal: "app.edBlocks.sumTotal",
 };
+const readLabel = (key: MessageKey): PropertyDescriptor => ({ get: () => t(key) });
+globalThis.__vrelkaWikiPreviewLabels = Object.defineProperties(
+  {},
+  Object.fromEntries(Object.entries(LABELS).map(([name, key]) => [name, readLabel(key)])),
+);
 
 /** Draws ahead what is short, and the beginning of what is long. */
 export function* beginPreview(

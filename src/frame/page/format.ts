@@ -74,7 +74,7 @@ export function noteCountLabel(count: number): string {
 
 /** The first titles, and after them how many others there are. */
 export function nameTitles(titles: readonly string[]): { shown: string; more: string } {
-  const shown = titles.slice(0, NAMED_TITLES).map((title) => `„${title}“`);
+  const shown = titles.slice(0, NAMED_TITLES).map((title) => t("common.quoted", { text: title }));
   const unnamed = titles.length - shown.length;
   const count = `${unnamed} ${t("app.rename.moreWord")}`;
   return { shown: shown.join(", "), more: unnamed > 0 ? t("app.rename.andMore", { count }) : "" };

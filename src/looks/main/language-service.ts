@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { dirname, join } from "node:path";
 import type { MainLanguagePack } from "../../i18n/common/language-pack";
 import appTexts from "../../i18n/common/locales/de";
-import { DICTIONARIES } from "../../i18n/main/i18n-main";
+import { DICTIONARIES, tMain } from "../../i18n/main/i18n-main";
 import type { LanguageContribution } from "../../plugins/common/records";
 import type { LanguagePackRecord } from "../common/packs";
 import { flattenDictionary, type GermanReferences, loadLanguagePack } from "./language-packs";
@@ -158,16 +158,16 @@ function buildTemplateFiles(references: GermanReferences): Record<string, unknow
   return {
     "plugin.json": {
       id: "sprache-xx",
-      name: "Sprache: Meine Sprache",
+      name: tMain("err.language.ownName"),
       version: "1.0.0",
       apiVersion: 1,
-      description: "Eigene Sprache für Vrelka-Wiki.",
+      description: tMain("err.language.ownDescription"),
       permissions: ["language.provide"],
       contributes: {
         languages: [
           {
             code: "xx",
-            label: "Meine Sprache",
+            label: tMain("err.language.ownLabel"),
             flag: "\u{1F3F3}\uFE0F",
             locale: "xx-XX",
             spellcheck: "xx",

@@ -37,7 +37,7 @@ export function showWikiLinkModal(prefillDisplay = ""): Promise<WikiLink | null>
   const typed = () => ({ target: target.value.trim(), display: display.value.trim() });
   const showPreview = () => {
     const link = typed();
-    const text = link.target ? wikiLinkText(link) : "[[Ziel-Notiz]]";
+    const text = link.target ? wikiLinkText(link) : `[[${t("app.wikilink.example")}]]`;
     preview.textContent = canBeLinked(link.target) ? text : t("app.wikilink.impossible");
     preview.classList.toggle("has-target", link.target !== "");
   };
@@ -66,7 +66,7 @@ export function showWikiLinkModal(prefillDisplay = ""): Promise<WikiLink | null>
       element("div", { class: "wikilink-target-wrap" }, target, ...suggestions.elements),
       label(display, t("app.wikilink.display")),
       display,
-      element("div", { class: "wikilink-syntax-card" }, "Vorschau: ", preview),
+      element("div", { class: "wikilink-syntax-card" }, `${t("app.wikilink.preview")} `, preview),
       element("div", { class: "prompt-actions" }, cancel, insert),
     ],
     dismissed: null,

@@ -196,7 +196,10 @@ export function planCommandAction(
   const { relPath, title, category } = document;
   const time = new Date(now()).toISOString();
   const item = (label: string, fields: Partial<CommandItem>): Planned<CommandItem> => {
-    const template = action.type === "save-template" ? ` → „${action.name}“` : "";
+    const template =
+      action.type === "save-template"
+        ? ` → ${tMain("err.trash.quoted", { name: action.name })}`
+        : "";
     const preview = previewOf([], [`${label}: ${title}${template}`]);
     return {
       item: {

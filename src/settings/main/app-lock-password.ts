@@ -1,4 +1,5 @@
 // Sets, changes and removes the password of the application lock.
+import { tMain } from "../../i18n/main/i18n-main";
 import {
   countFailure,
   createAppLock,
@@ -34,7 +35,7 @@ export function changeAppLockPassword(
   const current = textOf(request.currentPassword);
   const next = textOf(request.newPassword);
   if (current.length > PASSWORD_LIMIT || next.length > PASSWORD_LIMIT) {
-    throw invalid("Das Passwort überschreitet die zulässige Maximallänge.");
+    throw invalid(tMain("err.setting.passwordTooLong"));
   }
   // Blanks around a password are part of it, but blanks alone are none.
   const removed = next.trim() === "";

@@ -8,9 +8,6 @@ import { setMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { readAppState } from "../../wiki/main/app-state";
 
-const NO_DISPLAY =
-  "Kein Bildschirm erreichbar. Vrelka-Wiki braucht eine grafische Sitzung (DISPLAY oder WAYLAND_DISPLAY). Ohne eine hilft ein virtueller Bildschirm: xvfb-run -a, vor denselben Befehl gesetzt.";
-
 /** Programs that desktops bring along; the first ones offer the command for copying. */
 const MESSAGE_PROGRAMS: ((text: string, command: string) => [string, ...string[]])[] = [
   (text, command) => ["zenity", "--entry", `--text=${text}`, `--entry-text=${command}`, ...TITLE],
@@ -57,15 +54,16 @@ export async function reportMissingProfile(
 /** Raises errors that have another reason again. */
 export function reportStartFailure(error: unknown): undefined {
   const { code } = error as { code?: string };
+  setMainLanguage(String(readAppState().language ?? ""));
   if (code === "DESKTOP_PACKAGES_MISSING") reportMissingPackages();
-  else if (code === "DESKTOP_NO_DISPLAY") console.error(`[Vrelka Wiki] ${NO_DISPLAY}`);
+  else if (code === "DESKTOP_NO_DISPLAY")
+    console.error(`[Vrelka Wiki] ${tMain("start.noDisplay")}`);
   else throw error;
   process.exitCode = 1;
 }
 
 /** After a double click nobody sees the console. */
 function reportMissingPackages(): void {
-  setMainLanguage(String(readAppState().language ?? ""));
   const missing = missingPackages();
   const packages = missing.length > 0 ? missing : Object.keys(SYSTEM_PACKAGES);
   const text = tMain("start.packagesMissing");

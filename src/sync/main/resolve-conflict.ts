@@ -129,7 +129,7 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
   if (!remote || !exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
   const content = await downloadRemote(sides);
   if (!exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
-  const copy = sideCopyPath(relPath, "lokale Version, Konflikt");
+  const copy = sideCopyPath(relPath, tMain("names.localConflict"));
   const copyPath = resolveSyncLocalPath(projectPath, copy);
   atomicCopyFileSync(resolveSyncLocalPath(projectPath, relPath), copyPath);
   try {

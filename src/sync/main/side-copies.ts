@@ -2,6 +2,7 @@
 // it, or go into the trash under such a name.
 import { rmSync } from "node:fs";
 import { posix } from "node:path";
+import { getMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../../wiki/common/notes";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
@@ -12,7 +13,7 @@ export function archiveDiscardedContentToTrash(
   relPath: string,
   content: Buffer,
 ): void {
-  trashText(projectPath, sideCopyPath(relPath, "verworfen"), content);
+  trashText(projectPath, sideCopyPath(relPath, tMain("names.discarded")), content);
 }
 
 /** The trash keeps where a file lay, so the text stands there for a moment, and not when that fails. */
@@ -37,6 +38,9 @@ export function retitleSideCopy(path: string): void {
   const { frontmatter, body, invalidFrontmatter } = readNoteRaw(path);
   const title = titleText(frontmatter.title, "");
   if (!title || invalidFrontmatter) return;
-  const now = new Date().toLocaleString("de-DE", { dateStyle: "medium", timeStyle: "short" });
-  writeNoteRaw(path, { ...frontmatter, title: `${title} (lokale Version, ${now})` }, body);
+  const language = getMainLanguage();
+  const locale = language === "en" ? "en-GB" : language;
+  const date = new Date().toLocaleString(locale, { dateStyle: "medium", timeStyle: "short" });
+  const ownTitle = tMain("names.localVersion", { title, date });
+  writeNoteRaw(path, { ...frontmatter, title: ownTitle }, body);
 }

@@ -2,6 +2,7 @@
 // raises a second failure, and changes nothing in how the first one goes on.
 import { homedir, tmpdir } from "node:os";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
+import { tMain } from "../../i18n/main/i18n-main";
 import { messageOf, type Shell } from "../../shell/main/shell";
 import { isRecord } from "../../wiki/main/object-utils";
 import type { DiagnosticReportMeta } from "../common/diagnostics";
@@ -29,15 +30,9 @@ export interface Installation {
 }
 
 const TITLES = {
-  main: {
-    crashed: "Vrelka-Wiki-Fenster abgestürzt",
-    notLoaded: "Vrelka-Wiki-Oberfläche konnte nicht geladen werden",
-  },
-  wizard: {
-    crashed: "Einrichtungsfenster abgestürzt",
-    notLoaded: "Einrichtungsoberfläche konnte nicht geladen werden",
-  },
-};
+  main: { crashed: "diagnostics.windowCrashed", notLoaded: "diagnostics.windowNotLoaded" },
+  wizard: { crashed: "diagnostics.wizardCrashed", notLoaded: "diagnostics.wizardNotLoaded" },
+} as const;
 
 export function createDiagnostics(installation: Installation): Diagnostics {
   const { version, packaged, applicationFolder, userData, getShell } = installation;
@@ -76,7 +71,9 @@ export function createDiagnostics(installation: Installation): Diagnostics {
 }
 
 function drawingOf(desktop?: Desktop): string | undefined {
-  if (desktop) return desktop.usesGraphicsCard ? "mit Grafikkarte" : "ohne Grafikkarte";
+  if (!desktop) return undefined;
+  const { usesGraphicsCard } = desktop;
+  return tMain(`diagnostics.${usesGraphicsCard ? "withGraphicsCard" : "withoutGraphicsCard"}`);
 }
 
 /** Call once, before anything else can fail. */
@@ -112,8 +109,10 @@ export function attachWindowDiagnostics(
     diagnostics.recordAutomaticDiagnostic({
       source: "renderer-process",
       kind: "renderer-process-gone",
-      title: TITLES[windowKind].crashed,
-      message: `Renderer-Prozess wurde unerwartet beendet (${reason || "unbekannt"}).`,
+      title: tMain(TITLES[windowKind].crashed),
+      message: tMain("diagnostics.pageEnded", {
+        reason: reason || tMain("diagnostics.unknownReason"),
+      }),
       details: { window: windowKind, reason: reason || null, exitCode: null },
     });
   });
@@ -123,8 +122,8 @@ export function attachWindowDiagnostics(
     diagnostics.recordAutomaticDiagnostic({
       source: "renderer-process",
       kind: "renderer-load-failed",
-      title: TITLES[windowKind].notLoaded,
-      message: description || "Die Oberfläche konnte nicht geladen werden.",
+      title: tMain(TITLES[windowKind].notLoaded),
+      message: description || tMain("diagnostics.notLoaded"),
       details: { window: windowKind, errorCode: code },
     });
   });
@@ -140,8 +139,8 @@ export function recordRendererError(
   return diagnostics.recordAutomaticDiagnostic({
     source: "renderer",
     kind: unhandled ? "unhandled-rejection" : "uncaught-error",
-    title: unhandled ? "Unbehandelter Renderer-Fehler" : "Renderer-Fehler",
-    message: typeof message === "string" ? message : "Unbekannter Renderer-Fehler",
+    title: tMain(`diagnostics.${unhandled ? "unhandledInPage" : "errorInPage"}`),
+    message: typeof message === "string" ? message : tMain("diagnostics.unknownInPage"),
     stack: typeof stack === "string" ? stack : null,
     details: {
       filename: typeof filename === "string" ? filename : null,
@@ -161,7 +160,7 @@ function recordProcessFailure(
   diagnostics.recordAutomaticDiagnostic({
     source: "main",
     kind: unhandled ? "unhandled-rejection" : "uncaught-exception",
-    title: unhandled ? "Unbehandelter Main-Prozess-Fehler" : "Main-Prozess-Fehler",
+    title: tMain(`diagnostics.${unhandled ? "unhandledInMain" : "errorInMain"}`),
     ...failure,
     details: { origin },
   });
@@ -170,7 +169,7 @@ function recordProcessFailure(
 
 /** Anything can be thrown, also what can't be turned into text. */
 function describeFailure(reason: unknown): { message: string; stack: string | null } {
-  const unknown = "Unbekannter Fehler";
+  const unknown = tMain("diagnostics.unknown");
   try {
     if (reason instanceof Error) {
       return { message: reason.message || String(reason), stack: reason.stack ?? null };

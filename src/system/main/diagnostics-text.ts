@@ -1,4 +1,5 @@
-// Writes a report as the plain text that a user copies for support. It is German in every language.
+// Writes a report as the plain text that a user copies for support. Its labels are German in every
+// language.
 import { isRecord } from "../../wiki/main/object-utils";
 import {
   type DiagnosticReport,

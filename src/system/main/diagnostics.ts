@@ -4,6 +4,7 @@
 import { randomUUID } from "node:crypto";
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { tMain } from "../../i18n/main/i18n-main";
 import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isRecord } from "../../wiki/main/object-utils";
 import type {
@@ -108,13 +109,13 @@ export function createDiagnosticsService(options: DiagnosticsOptions) {
     recordAutomatic({
       source = "main",
       kind = "technical-error",
-      title = "Technischer Fehler",
+      title = tMain("diagnostics.technical"),
       message = "",
       stack = "",
       details = null,
     }: AutomaticReport): DiagnosticReportMeta {
       const context = sanitizationContext();
-      const text = message || "Keine Fehlermeldung verfügbar.";
+      const text = message || tMain("diagnostics.noMessage");
       const report: DiagnosticReport = {
         ...newReport(context, { origin: "automatic", source, kind, title }),
         error: {
@@ -134,7 +135,7 @@ export function createDiagnosticsService(options: DiagnosticsOptions) {
           origin: "manual",
           source: "manual",
           kind: "manual-diagnostics",
-          title: "Manuell erstellter Diagnosebericht",
+          title: tMain("diagnostics.manual"),
         }),
         runtime: sanitizeValue(runtime, context) as DiagnosticRuntime | null,
       });

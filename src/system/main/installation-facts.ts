@@ -1,6 +1,7 @@
 // Names the operating system and the kind of installation, as reports tell them.
 import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { release, type } from "node:os";
+import { tMain } from "../../i18n/main/i18n-main";
 
 export function readOperatingSystemLabel(): string {
   const name = process.platform === "linux" ? readPrettyName() : undefined;
@@ -16,12 +17,12 @@ export function forgetForeignAppImage(applicationFolder: string, env = process.e
 }
 
 export function getInstallType(packaged: boolean): string {
-  if (!packaged) return "Entwicklungsstart";
+  if (!packaged) return tMain("diagnostics.developmentRun");
   if (process.env.APPIMAGE) return "AppImage";
   if (process.env.FLATPAK_ID) return "Flatpak";
-  if (process.platform === "win32") return "Windows-Paket";
-  if (process.platform === "darwin") return "macOS-Paket";
-  return "Paketierte Anwendung";
+  if (process.platform === "win32") return tMain("diagnostics.windowsPackage");
+  if (process.platform === "darwin") return tMain("diagnostics.macPackage");
+  return tMain("diagnostics.packaged");
 }
 
 /** Without double quotes around the whole value, it counts as it stands. */

@@ -18,10 +18,6 @@ import {
   uniquePath,
 } from "./wiki-paths";
 
-const NEW_MAIN_CATEGORY = "Neues Thema";
-const NEW_SUB_CATEGORY = "Neue Unterkategorie";
-const NEW_NOTE = "Neue Notiz";
-
 /** Keys that a new note gets from the wiki and never from its creator. */
 const OWN_KEYS = new Set(["title", "tags", "category", "mainCategory", "created", "modified"]);
 
@@ -32,7 +28,7 @@ export interface NewCategory {
 
 export function createMainCategory(projectPath: string, name?: string | null): NewCategory {
   const folder = resolveWikiEntrySafe(projectPath, "", { allowRoot: true });
-  return createFolder(projectPath, folder, name || NEW_MAIN_CATEGORY);
+  return createFolder(projectPath, folder, name || tMain("names.mainCategory"));
 }
 
 export function createSubCategory(
@@ -42,7 +38,7 @@ export function createSubCategory(
 ): NewCategory {
   const folder = resolveWikiEntrySafe(projectPath, mainCategoryRelPath);
   if (!isFolderAtDepth(projectPath, folder, 1)) throw new Error(tMain("err.fs.invalidMain"));
-  return createFolder(projectPath, folder, name || NEW_SUB_CATEGORY);
+  return createFolder(projectPath, folder, name || tMain("names.subCategory"));
 }
 
 export function resolveTemplateVariables(text: string, title: string): string {
@@ -66,7 +62,7 @@ export function createNote(
 ): { relPath: string; frontmatter: FrontMatter } {
   const folder = resolveWikiEntrySafe(projectPath, subCategoryRelPath ?? "");
   if (!isFolderAtDepth(projectPath, folder, 2)) throw new Error(tMain("err.fs.noteOnlyInSub"));
-  const displayTitle = String(title ?? "").trim() || NEW_NOTE;
+  const displayTitle = String(title ?? "").trim() || tMain("names.note");
   const { literalBody, tags, frontmatterPatch } = isRecord(options) ? options : {};
   const extra = isRecord(frontmatterPatch) ? frontmatterPatch : {};
   const now = new Date().toISOString();

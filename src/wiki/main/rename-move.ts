@@ -19,7 +19,6 @@ import {
   resolveWikiEntrySafe,
   sanitizeName,
   toRelPath,
-  UNNAMED,
   uniquePath,
 } from "./wiki-paths";
 
@@ -151,7 +150,7 @@ function holdsVisibleFolder(folder: string): boolean {
 /** The title keeps characters that the file name cannot carry, and takes over its number suffix. */
 function titleAfterRename(typedName: string, safeName: string, newBaseName: string): string {
   const typedTitle = typedName.replace(/\s+/g, " ").trim();
-  if (typedTitle === "" || safeName === UNNAMED) return newBaseName;
+  if (typedTitle === "" || safeName === tMain("names.unnamed")) return newBaseName;
   return typedTitle + newBaseName.slice(safeName.length);
 }
 

@@ -7,7 +7,6 @@ import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "./project";
 import { cutToBytes } from "./text-bytes";
 
 export const NOTE_EXT = ".md";
-export const UNNAMED = "Unbenannt";
 /** Leaves room for a number and an extension below the 255 bytes that file systems take. */
 export const MAX_NAME_BYTES = 180;
 const MAX_FILE_NAME_BYTES = 255;
@@ -102,8 +101,8 @@ export function sanitizeName(name: unknown): string {
     .replace(/\s+/g, " ")
     .replace(/^[. ]+/, "");
   const cut = withoutTrailingDots(cutToBytes(withoutTrailingDots(visible), MAX_NAME_BYTES));
-  if (DEVICE_NAME.test(cut)) return `${cut} (Notiz)`;
-  return cut || UNNAMED;
+  if (DEVICE_NAME.test(cut)) return tMain("names.device", { name: cut });
+  return cut || tMain("names.unnamed");
 }
 
 /** The first free file name: "Note.md", else "Note 2.md", "Note 3.md". `ignorePath` counts as free. */

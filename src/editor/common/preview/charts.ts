@@ -2,6 +2,7 @@
 import { escapeHtml } from "../../../basics/common/escape-html";
 import { CHART_NUMBER, GROUPED_NUMBER, headerTitle, MAXIMUM_LINE, titleLine } from "./block-title";
 import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import { previewLabel } from "./labels";
 import type { PassResult, Placeholders } from "./placeholders";
 
 export interface ChartRow {
@@ -106,7 +107,7 @@ function barChartHtml({ title, rows, ceiling }: Chart): string {
     const share = Math.round(shareOf(row, ceiling) * 10) / 10;
     return `<div class="balken-row"><span class="balken-label">${escapeHtml(row.label)}</span><span class="balken-value">${escapeHtml(row.raw)}</span><div class="balken-track"><div class="balken-fill ${fillClasses(share, row, ceiling)}"></div></div></div>`;
   });
-  return `<div class="diagramm-card balkendiagramm-card">${chartHeaderHtml(title || "Balkendiagramm", rows, ceiling)}<div class="diagramm-body">${bars.join("")}</div></div>`;
+  return `<div class="diagramm-card balkendiagramm-card">${chartHeaderHtml(title || previewLabel("barChart"), rows, ceiling)}<div class="diagramm-body">${bars.join("")}</div></div>`;
 }
 
 function columnChartHtml({ title, rows, ceiling }: Chart): string {
@@ -114,7 +115,7 @@ function columnChartHtml({ title, rows, ceiling }: Chart): string {
     const label = escapeHtml(row.label);
     return `<div class="saeulen-col"><span class="saeulen-val">${escapeHtml(row.raw)}</span><div class="saeulen-track"><div class="saeulen-fill ${fillClasses(shareOf(row, ceiling), row, ceiling)}"></div></div><span class="saeulen-label" title="${label}">${label}</span></div>`;
   });
-  return `<div class="diagramm-card saeulendiagramm-card">${chartHeaderHtml(title || "Säulendiagramm", rows, ceiling)}<div class="saeulen-body">${columns.join("")}</div></div>`;
+  return `<div class="diagramm-card saeulendiagramm-card">${chartHeaderHtml(title || previewLabel("columnChart"), rows, ceiling)}<div class="saeulen-body">${columns.join("")}</div></div>`;
 }
 
 function fillClasses(share: number, row: ChartRow, ceiling: number): string {

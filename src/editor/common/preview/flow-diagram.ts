@@ -2,6 +2,7 @@
 import { escapeHtml } from "../../../basics/common/escape-html";
 import { headerTitle, titleLine } from "./block-title";
 import { type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import { previewLabel } from "./labels";
 import type { PassResult, Placeholders } from "./placeholders";
 
 const ARROW =
@@ -22,7 +23,7 @@ function diagramHtml({ header, lines }: FencedBlock): string {
     if (newTitle !== undefined) title = newTitle || title;
     else rows.push(rowHtml(line));
   }
-  return `<div class="diagramm-card"><div class="diagramm-header"><span class="diagramm-title">${escapeHtml(title || "Ablaufdiagramm")}</span></div><div class="diagramm-body">${rows.join("")}</div></div>`;
+  return `<div class="diagramm-card"><div class="diagramm-header"><span class="diagramm-title">${escapeHtml(title || previewLabel("flowChart"))}</span></div><div class="diagramm-body">${rows.join("")}</div></div>`;
 }
 
 function rowHtml(line: string): string {

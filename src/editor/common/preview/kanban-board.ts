@@ -2,6 +2,7 @@
 import { escapeHtml } from "../../../basics/common/escape-html";
 import { headerTitle, titleLine } from "./block-title";
 import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import { previewLabel } from "./labels";
 import type { PassResult, Placeholders } from "./placeholders";
 import { taskCheckbox } from "./task-checkbox";
 
@@ -29,7 +30,7 @@ function boardHtml(block: FencedBlock, index: number, placeholders: Placeholders
     return `<div class="kanban-column"><div class="kanban-column-header"><span class="kanban-column-title">${escapeHtml(title)}</span><span class="kanban-badge">${cards.length}</span></div><div class="kanban-column-cards">${cardsHtml.join("")}</div></div>`;
   });
   // The class tells the block's number in the source, which counts blocks that stay hidden too.
-  return `<div class="kanban-wrap"><div class="kanban-header"><span class="diagramm-title">${escapeHtml(title || "Kanban-Board")}</span></div><div class="kanban-board kanban-block-${index}">${columnsHtml.join("")}</div></div>`;
+  return `<div class="kanban-wrap"><div class="kanban-header"><span class="diagramm-title">${escapeHtml(title || previewLabel("kanbanBoard"))}</span></div><div class="kanban-board kanban-block-${index}">${columnsHtml.join("")}</div></div>`;
 }
 
 function readBoard({ header, lines }: FencedBlock): { title: string; columns: KanbanColumn[] } {
@@ -42,7 +43,7 @@ function readBoard({ header, lines }: FencedBlock): { title: string; columns: Ka
     if (newTitle !== undefined) title = newTitle || title;
     else if (heading !== undefined) columns.push({ title: heading.trim(), cards: [] });
     else if (mark) {
-      if (columns.length === 0) columns.push({ title: "Aufgaben", cards: [] });
+      if (columns.length === 0) columns.push({ title: previewLabel("kanbanTasks"), cards: [] });
       columns.at(-1)?.cards.push({ text: text.trim(), done: mark !== " " });
     }
   }

@@ -8,6 +8,7 @@ import {
   priceInParentheses,
 } from "../currency";
 import { BLOCK_TASK_LINE, type FencedBlock, renderBlocksToPlaceholders } from "./fenced-blocks";
+import { previewLabel } from "./labels";
 import type { PassResult, Placeholders } from "./placeholders";
 import { taskCheckbox } from "./task-checkbox";
 
@@ -43,16 +44,16 @@ function cardHtml(block: FencedBlock, placeholders: Placeholders): string {
   const total = sum(items);
   const paid = sum(items.filter((item) => item.done));
   const percentage = total > 0 ? Math.round((paid / total) * 100) : 0;
-  const figure = (kind: string, label: string, cents: number) =>
-    `<div class="sum-kpi-pill"><div class="sum-kpi-label">${label}</div><div class="sum-kpi-val ${kind}">${escapeHtml(formatCurrencyAmount(cents, style))}</div></div>`;
+  const figure = (kind: string, label: "sumPaid" | "sumOpen" | "sumTotal", cents: number) =>
+    `<div class="sum-kpi-pill"><div class="sum-kpi-label">${escapeHtml(previewLabel(label))}</div><div class="sum-kpi-val ${kind}">${escapeHtml(formatCurrencyAmount(cents, style))}</div></div>`;
   const rows = items.map(
     (item) =>
       `<div class="sum-item-row${item.done ? " checked" : ""}"><div class="sum-item-left">${taskCheckbox(placeholders, item.done)} <span class="sum-item-desc">${escapeHtml(item.description || item.text)}</span></div>${item.price && `<span class="sum-item-price">${escapeHtml(item.price)}</span>`}</div>`,
   );
   return [
     '<div class="summen-checkliste-card">',
-    `<div class="sum-card-header"><div class="sum-card-title"><span class="sum-card-sigma">Σ</span><span>${escapeHtml(title || "SUMMEN-CHECKLISTE")}</span></div><div class="sum-card-badge">${percentage}% bezahlt</div></div>`,
-    `<div class="sum-card-kpis">${figure("paid", "Bezahlt", paid)}${figure("open", "Noch offen", total - paid)}${figure("total", "Gesamtsumme", total)}</div>`,
+    `<div class="sum-card-header"><div class="sum-card-title"><span class="sum-card-sigma">Σ</span><span>${escapeHtml(title || previewLabel("sumChecklist"))}</span></div><div class="sum-card-badge">${percentage}% ${escapeHtml(previewLabel("sumPaidShare"))}</div></div>`,
+    `<div class="sum-card-kpis">${figure("paid", "sumPaid", paid)}${figure("open", "sumOpen", total - paid)}${figure("total", "sumTotal", total)}</div>`,
     `<div class="sum-progress-bar"><div class="sum-progress-fill pct-${percentage}"></div></div>`,
     `<div class="sum-checklist-items">${rows.join("")}</div>`,
     "</div>",

@@ -1,6 +1,7 @@
 // Adds the markers, labels and buttons by which a reader works on the preview.
+
+import { previewLabel } from "../../common/preview/labels";
 import type { Placeholders } from "../../common/preview/placeholders";
-import { previewLabel } from "./labels";
 import { placeholderPattern, replacePlaceholdersInTextNodes } from "./text-placeholders";
 
 /**

@@ -2,9 +2,9 @@
 // would have removed: formulas, links between notes, checkboxes, sizes, buttons and markers.
 import DOMPurify, { type Config } from "dompurify";
 import type { Steps } from "../../../basics/common/steps";
+import { previewLabel } from "../../common/preview/labels";
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
 import { formulaHtml } from "./formula";
-import { previewLabel } from "./labels";
 import { wrapPreviewImages } from "./preview-images";
 import {
   addCodeCopyButtons,

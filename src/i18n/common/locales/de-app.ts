@@ -71,6 +71,8 @@ export default {
     trashed: "in den Papierkorb verschoben",
   },
   wikilink: {
+    example: "Ziel-Notiz",
+    preview: "Vorschau:",
     countAria: "Vorschläge: {count}",
     moreHint: "{count} weitere — genauer eingrenzen",
     impossible: "Kein Link kann zu einem Titel mit | [ ] führen.",
@@ -917,5 +919,17 @@ export default {
     saving: "Speichern …",
     trashDeleteSelected: "Ausgewählte endgültig löschen",
     backupFailedTooltip: "{count}× Backup in Folge fehlgeschlagen (zuletzt: {when})",
+  },
+  edBlocks: {
+    barChart: "Balkendiagramm",
+    columnChart: "Säulendiagramm",
+    flowChart: "Ablaufdiagramm",
+    kanbanBoard: "Kanban-Board",
+    kanbanTasks: "Aufgaben",
+    sumChecklist: "SUMMEN-CHECKLISTE",
+    sumPaidShare: "bezahlt",
+    sumPaid: "Bezahlt",
+    sumOpen: "Noch offen",
+    sumTotal: "Gesamtsumme",
   },
 };

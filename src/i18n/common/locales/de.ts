@@ -8,6 +8,7 @@ export default {
   app,
   wizard,
   common: {
+    quoted: "„{text}“",
     redo: "Wiederholen",
     undoHintKeys: "Rückgängig mit Strg+Alt+Z.",
     ok: "OK",

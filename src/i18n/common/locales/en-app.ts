@@ -71,6 +71,8 @@ export default {
     trashed: "moved to the trash",
   },
   wikilink: {
+    example: "target note",
+    preview: "Preview:",
     countAria: "Suggestions: {count}",
     moreHint: "{count} more — narrow it down",
     impossible: "No link can lead to a title with | [ ].",
@@ -897,5 +899,17 @@ export default {
     saving: "Saving …",
     trashDeleteSelected: "Permanently delete selected",
     backupFailedTooltip: "{count} backups failed in a row (last: {when})",
+  },
+  edBlocks: {
+    barChart: "Bar chart",
+    columnChart: "Column chart",
+    flowChart: "Flow chart",
+    kanbanBoard: "Kanban board",
+    kanbanTasks: "Tasks",
+    sumChecklist: "SUM CHECKLIST",
+    sumPaidShare: "paid",
+    sumPaid: "Paid",
+    sumOpen: "Still open",
+    sumTotal: "Total",
   },
 } satisfies typeof de;

@@ -9,6 +9,7 @@ export default {
   app,
   wizard,
   common: {
+    quoted: "“{text}”",
     redo: "Redo",
     undoHintKeys: "Undo with Ctrl+Alt+Z.",
     ok: "OK",

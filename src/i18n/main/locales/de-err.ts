@@ -22,6 +22,9 @@ export default {
       "Es sind zu viele Dateien zugleich geöffnet. Schließe andere Programme und versuche es dann noch einmal.",
   },
   language: {
+    ownLabel: "Meine Sprache",
+    ownDescription: "Eigene Sprache für Vrelka-Wiki.",
+    ownName: "Sprache: Meine Sprache",
     templateTitle: "Ordner für die Sprachvorlage wählen",
     templateButton: "Vorlage hier anlegen",
   },
@@ -168,6 +171,7 @@ export default {
     existingInvalid: "Die vorhandene Projektkonfiguration ist ungültig.",
   },
   setting: {
+    passwordTooLong: "Das Passwort überschreitet die zulässige Maximallänge.",
     invalid: "Ungültige Eingabe.",
     keyText: "Ungültiger Einstellungsschlüssel: Erwartet wird ein Text.",
     keyInvalid: "Ungültiger Einstellungsschlüssel.",
@@ -200,6 +204,10 @@ export default {
     alreadyOpen: "Der Einrichtungsassistent ist bereits geöffnet.",
   },
   backup: {
+    readme:
+      "Vrelka-Wiki Backup\n\nDieses Archiv ist ein normales ZIP. Entpacke es mit jedem ZIP-Programm.\n- Jede Notiz ist eine Markdown-Datei (.md) mit YAML-Kopf (Titel, Tags, Kategorie).\n- Ordner sind Kategorien. Anhänge liegen gesammelt im versteckten Ordner .attachments ganz oben im Wiki.\n- Im Text steht ein Bild als attachment:name.png, die Datei liegt unter .attachments/name.png im Wiki-Stamm.\n- [[Titel]] ist ein Wiki-Link auf die Notiz mit diesem Titel.\n- .wiki-config.json enthält die Einstellungen (Reihenfolge, Symbole, Favoriten).\n- .wiki-backup-manifest.json enthält SHA-256-Prüfsummen aller Dateien. Sie schützen vor Beschädigung, nicht vor absichtlicher Änderung.\n- Plugins, Designs und Sprachpakete liegen nicht im Wiki und sind nicht im Backup.\n\nVon Hand entpackt: Entferne in .wiki-config.json die Einträge backupPath, sync und wikiId, sonst sichert die Kopie in den Ordner des Originals und gleicht mit dessen Server ab.\nWiederherstellen: In Vrelka-Wiki unter Einstellungen > Backup > Backup wiederherstellen.\n",
+    targetMarker: "Vrelka-Wiki Backup-Ziel. Diese Datei nicht löschen.",
+    damagedFiles: "Diese Dateien waren im Backup beschädigt und wurden nicht wiederhergestellt:",
     noFolder: "Es wurde kein Backup-Ordner ausgewählt.",
     targetMissing:
       "Das Backup-Ziel ist leer und nicht mehr als Ziel von Vrelka-Wiki erkennbar. Ist das Laufwerk eingehängt? Falls ja, wähle den Backup-Ordner in den Einstellungen erneut aus.",

@@ -19,6 +19,9 @@ export default {
     manyFiles: "Too many files are open at the same time. Close other programs, then try again.",
   },
   language: {
+    ownLabel: "My language",
+    ownDescription: "A language of your own for Vrelka-Wiki.",
+    ownName: "Language: My language",
     templateTitle: "Choose a folder for the language template",
     templateButton: "Create template here",
   },
@@ -150,6 +153,7 @@ export default {
     existingInvalid: "The existing project configuration is invalid.",
   },
   setting: {
+    passwordTooLong: "The password is longer than allowed.",
     invalid: "Invalid input.",
     keyText: "Invalid setting key: plain text expected.",
     keyInvalid: "Invalid setting key.",
@@ -181,6 +185,10 @@ export default {
     alreadyOpen: "The setup assistant is already open.",
   },
   backup: {
+    readme:
+      "Vrelka-Wiki backup\n\nThis archive is an ordinary ZIP. Unpack it with any ZIP program.\n- Every note is a Markdown file (.md) with a YAML head (title, tags, category).\n- Folders are categories. Attachments lie together in the hidden folder .attachments at the top of the wiki.\n- In the text an image stands as attachment:name.png; its file is .attachments/name.png at the top of the wiki.\n- [[Title]] is a wiki link to the note with this title.\n- .wiki-config.json holds the settings (order, icons, favourites).\n- .wiki-backup-manifest.json holds SHA-256 checksums of all files. They protect against damage, not against deliberate changes.\n- Plugins, designs and language packs do not lie in the wiki and are not in the backup.\n\nUnpacked by hand: remove the entries backupPath, sync and wikiId from .wiki-config.json, or the copy makes its backups in the folder of the original and syncs with its server.\nTo restore: in Vrelka-Wiki, under Settings > Backup > Restore backup.\n",
+    targetMarker: "Vrelka-Wiki backup target. Do not delete this file.",
+    damagedFiles: "These files were damaged in the backup and were not restored:",
     noFolder: "No backup folder was selected.",
     targetMissing:
       "The backup target is empty and no longer recognizable as a Vrelka-Wiki target. Is the drive mounted? If it is, choose the backup folder again in the settings.",

@@ -8,6 +8,16 @@ const FALLBACKS = {
   kanbanPrev: "In vorherige Spalte verschieben",
   kanbanNext: "In nächste Spalte verschieben",
   task: "Aufgabe",
+  barChart: "Balkendiagramm",
+  columnChart: "Säulendiagramm",
+  flowChart: "Ablaufdiagramm",
+  kanbanBoard: "Kanban-Board",
+  kanbanTasks: "Aufgaben",
+  sumChecklist: "SUMMEN-CHECKLISTE",
+  sumPaidShare: "bezahlt",
+  sumPaid: "Bezahlt",
+  sumOpen: "Noch offen",
+  sumTotal: "Gesamtsumme",
 };
 
 export type PreviewLabels = typeof FALLBACKS;
