@@ -70,7 +70,7 @@ export function localCalendarDay(date: Date): number {
 export function normalizeNow(now: Date | number | string = Date.now()): Date {
   const date = new Date(now);
   if (Number.isNaN(date.getTime())) {
-    throw new Error("Ungültiger Zeitpunkt für die Backup-Prüfung.");
+    throw new TypeError("Ungültiger Zeitpunkt für die Backup-Prüfung.");
   }
   return date;
 }

@@ -133,9 +133,9 @@ export function createBrowserSetup(files: ClipperFiles): BrowserSetup {
           `Version: ${result.extensionVersion}`,
           `CRX: ${result.crxPath}`,
           `Registrierung: ${result.registrationPath}`,
-          "Brave muss jetzt vollständig neu gestartet werden.",
         ];
         for (const line of lines) console.log(`[Vrelka Wiki] ${line}`);
+        console.log("[Vrelka Wiki] Brave muss jetzt vollständig neu gestartet werden.");
         return true;
       } catch (error) {
         console.error(

@@ -48,7 +48,7 @@ export const NO_RECEIVER_STATUS: WebClipperStatus = {
 /** Raises an error when the socket's folder can't be trusted; later failures are in the status. */
 export function startWebClipReceiver(options: WebClipReceiverOptions): WebClipReceiver {
   if (typeof options?.getCurrentProject !== "function") {
-    throw new Error("Webclip-Empfang benötigt eine Projektquelle.");
+    throw new TypeError("Webclip-Empfang benötigt eine Projektquelle.");
   }
   const socketPath = getWebClipSocketPath(options.userDataFolder);
   const hasFile = process.platform !== "win32";

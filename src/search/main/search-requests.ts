@@ -52,7 +52,7 @@ function searchOptions(value: unknown): SearchOptions {
   const { fields = SEARCH_FIELDS, filters = NO_FILTERS } = plainRecord("options")(value);
   const { category, tags, archived } = plainRecord("filters")(filters);
   const status = ARCHIVED_STATUSES.find((known) => known === archived);
-  if (!status) throw new Error("archived ist nicht zulässig.");
+  if (!status) throw new TypeError("archived ist nicht zulässig.");
   const wanted = textList("fields")(fields);
   return {
     fields: SEARCH_FIELDS.filter((field) => wanted.includes(field)),

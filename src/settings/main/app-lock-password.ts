@@ -29,7 +29,7 @@ export function changeAppLockPassword(
   counter: FailureCounter,
 ): PasswordChange {
   if (!isRecord(request)) {
-    throw invalid("Der App-Passwortschutz erwartet aktuelles und neues Passwort als Anfrage.");
+    throw invalid(tMain("err.setting.passwordRequest"));
   }
   if (Date.now() < counter.blockedUntil) return { reason: "RATE_LIMITED" };
   const current = textOf(request.currentPassword);

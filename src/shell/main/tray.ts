@@ -25,7 +25,7 @@ export async function createTray(shell: Shell): Promise<void> {
     return;
   }
   shell.desktop.onPrefersDarkChange(() =>
-    updateIcon(shell, "Tray-Symbol konnte nicht an das Farbschema angepasst werden:"),
+    updateIcon(shell, "[Vrelka Wiki] Tray-Symbol konnte nicht an das Farbschema angepasst werden:"),
   );
   await placeIcon(shell);
   if (shell.tray || !shell.commandLine.includes("--autostart")) return;
@@ -80,7 +80,7 @@ export function setTrayIconTheme(shell: Shell, value: unknown): void {
       messageOf(error),
     );
   }
-  updateIcon(shell, "Tray-Symbol konnte nicht aktualisiert werden:");
+  updateIcon(shell, "[Vrelka Wiki] Tray-Symbol konnte nicht aktualisiert werden:");
   refreshTrayMenu(shell);
 }
 
@@ -96,7 +96,7 @@ function updateIcon(shell: Shell, failure: string): void {
   try {
     shell.tray.setIcon(resolveTrayIconPath(shell));
   } catch (error) {
-    console.warn(`[Vrelka Wiki] ${failure}`, messageOf(error));
+    console.warn(failure, messageOf(error));
   }
 }
 

@@ -7,28 +7,28 @@ import { isStrictPlainObject } from "./object-utils";
 export function text(label: string, { mayBeEmpty = false } = {}): ArgumentRule<string> {
   return (value) => {
     if (isText(value) && (mayBeEmpty || value !== "")) return value;
-    throw new Error(`${label} muss ein gültiger Text sein.`);
+    throw new TypeError(`${label} muss ein gültiger Text sein.`);
   };
 }
 
 export function wholeNumber(label: string): ArgumentRule<number> {
   return (value) => {
     if (Number.isSafeInteger(value)) return value as number;
-    throw new Error(`${label} muss eine ganze Zahl sein.`);
+    throw new TypeError(`${label} muss eine ganze Zahl sein.`);
   };
 }
 
 export function textList(label: string): ArgumentRule<string[]> {
   return (value) => {
     if (Array.isArray(value) && value.every(isText)) return value;
-    throw new Error(`${label} muss eine Liste aus Textwerten sein.`);
+    throw new TypeError(`${label} muss eine Liste aus Textwerten sein.`);
   };
 }
 
 export function plainRecord(label: string): ArgumentRule<Record<string, unknown>> {
   return (value) => {
     if (isStrictPlainObject(value)) return value;
-    throw new Error(`${label} muss ein einfaches Objekt sein.`);
+    throw new TypeError(`${label} muss ein einfaches Objekt sein.`);
   };
 }
 
@@ -42,7 +42,7 @@ export const bytes: ArgumentRule<Uint8Array> = (value) => {
   if (ArrayBuffer.isView(value)) {
     return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
   }
-  throw new Error("data muss Binärdaten enthalten.");
+  throw new TypeError("data muss Binärdaten enthalten.");
 };
 
 /** Snapshots and undo data. Only the path is tested: the operations compare the rest with the notes. */
@@ -54,7 +54,7 @@ export function entry<Entry extends object>(
   return (value) => {
     const record = plainRecord(label)(value);
     if (!Object.hasOwn(record, pathKey)) {
-      throw new Error(`${label} enthält keinen gültigen Notizpfad.`);
+      throw new TypeError(`${label} enthält keinen gültigen Notizpfad.`);
     }
     path(record[pathKey]);
     return value as Entry;
@@ -67,7 +67,7 @@ export function entryList<Entry extends object>(
 ): ArgumentRule<Entry[]> {
   const rule = entry<Entry>(label, pathKey);
   return (value) => {
-    if (!Array.isArray(value)) throw new Error(`${label} muss eine Liste sein.`);
+    if (!Array.isArray(value)) throw new TypeError(`${label} muss eine Liste sein.`);
     return value.map(rule);
   };
 }
@@ -75,7 +75,8 @@ export function entryList<Entry extends object>(
 export const tagOperation: ArgumentRule<TagOperation> = (value) => {
   const { type, tag, from, to } = plainRecord("operation")(value);
   if (type === "delete") return { type, tag: text("operation.tag")(tag) };
-  if (type !== "rename" && type !== "merge") throw new Error("operation.type ist nicht zulässig.");
+  if (type !== "rename" && type !== "merge")
+    throw new TypeError("operation.type ist nicht zulässig.");
   return { type, from: text("operation.from")(from), to: text("operation.to")(to) };
 };
 

@@ -39,7 +39,7 @@ export function syncConfigOnPathReturn(
   onProjectConfigLoaded?: ProjectConfigListener,
 ): void {
   const change = (draft: ProjectConfig) => returnSettings(draft, relPath, settings);
-  const failure = `Einstellungen konnten nach der Wiederherstellung nicht angepasst werden (${relPath}):`;
+  const failure = `[Vrelka Wiki] Einstellungen konnten nach der Wiederherstellung nicht angepasst werden (${relPath}):`;
   followUp(projectPath, [{ change, failure }], onProjectConfigLoaded);
 }
 
@@ -54,7 +54,7 @@ export function syncConfigOnPathMutation(
     .sort((a, b) => (a.place ?? 0) - (b.place ?? 0))
     .map(({ oldRelPath, newRelPath, place }) => ({
       change: (draft: ProjectConfig) => migrateConfigPaths(draft, oldRelPath, newRelPath, place),
-      failure: `Einstellungen konnten nach dem Verschieben/Umbenennen nicht angepasst werden (${oldRelPath} → ${newRelPath}):`,
+      failure: `[Vrelka Wiki] Einstellungen konnten nach dem Verschieben/Umbenennen nicht angepasst werden (${oldRelPath} → ${newRelPath}):`,
     }));
   followUp(projectPath, followUps, onProjectConfigLoaded);
 }
@@ -66,7 +66,7 @@ export function syncConfigOnPathDeletion(
 ): void {
   const followUps = relPaths.filter(Boolean).map((relPath) => ({
     change: (draft: ProjectConfig) => removeConfigPaths(draft, relPath),
-    failure: `Einstellungen konnten nach dem Löschen nicht bereinigt werden (${relPath}):`,
+    failure: `[Vrelka Wiki] Einstellungen konnten nach dem Löschen nicht bereinigt werden (${relPath}):`,
   }));
   followUp(projectPath, followUps, onProjectConfigLoaded);
 }
@@ -85,6 +85,6 @@ function followUp(
     onProjectConfigLoaded?.(projectPath, config);
   } catch (error) {
     const message = error instanceof Error ? error.message : error;
-    for (const { failure } of followUps) console.warn(`[Vrelka Wiki] ${failure}`, message);
+    for (const { failure } of followUps) console.warn(failure, message);
   }
 }

@@ -1,5 +1,6 @@
 // Splits the text of a note file into front matter and body, and puts it together again so that
 // nothing changes that the caller did not change.
+import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter } from "../common/records";
 import { changeFrontMatter, readFrontMatter, writeFrontMatter } from "./front-matter";
 import { isTagList, normalizeTags } from "./note-values";
@@ -32,7 +33,7 @@ export function parseNoteText(text: string): NoteText {
   const openingLine = OPENING_LINE.exec(text);
   if (!openingLine) return withoutFrontMatter(text);
   const language = openingLine[1]?.toLowerCase() ?? "yaml";
-  if (SCRIPT_LANGUAGES.includes(language)) throw new Error("Frontmatter-Engine nicht erlaubt.");
+  if (SCRIPT_LANGUAGES.includes(language)) throw new Error(tMain("err.fs.scriptHead"));
   const opening = openingLine[0];
   const closing = YAML_LANGUAGES.includes(language)
     ? findClosingLine(text, opening.length)

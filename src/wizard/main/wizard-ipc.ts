@@ -128,7 +128,7 @@ export function wizardRequests(options: WizardRequestOptions): AnswersOf<"wizard
 
 /** A request that waited its turn does nothing for a window that the user has closed meanwhile. */
 function requireStillOpen(window: DesktopWindow): void {
-  if (window.destroyed) throw new Error("IPC-Aufruf stammt nicht aus dem Einrichtungsfenster.");
+  if (window.destroyed) throw new TypeError("IPC-Aufruf stammt nicht aus dem Einrichtungsfenster.");
 }
 
 /** As high as the page asks, within limits. */

@@ -29,6 +29,7 @@ export default {
     templateButton: "Vorlage hier anlegen",
   },
   fs: {
+    scriptHead: "Frontmatter-Engine nicht erlaubt.",
     rollbackTaken: "Rollback-Ziel existiert bereits.",
     moveStuck:
       "Fehler beim Aktualisieren der Notiz nach dem Verschieben ({message}) und Rollback fehlgeschlagen ({rollback}).",
@@ -171,6 +172,7 @@ export default {
     existingInvalid: "Die vorhandene Projektkonfiguration ist ungültig.",
   },
   setting: {
+    passwordRequest: "Der App-Passwortschutz erwartet aktuelles und neues Passwort als Anfrage.",
     passwordTooLong: "Das Passwort überschreitet die zulässige Maximallänge.",
     invalid: "Ungültige Eingabe.",
     keyText: "Ungültiger Einstellungsschlüssel: Erwartet wird ein Text.",

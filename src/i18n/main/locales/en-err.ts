@@ -26,6 +26,7 @@ export default {
     templateButton: "Create template here",
   },
   fs: {
+    scriptHead: "A head in a script language is not allowed.",
     rollbackTaken: "The place to go back to is taken already.",
     moveStuck:
       "The note could not be updated after moving it ({message}), and taking that back failed too ({rollback}).",
@@ -153,6 +154,7 @@ export default {
     existingInvalid: "The existing project configuration is invalid.",
   },
   setting: {
+    passwordRequest: "The app’s password protection expects the current and the new password.",
     passwordTooLong: "The password is longer than allowed.",
     invalid: "Invalid input.",
     keyText: "Invalid setting key: plain text expected.",
