@@ -24,6 +24,17 @@ test.each([
   expect(placeholdersByKey(en)).toEqual(placeholdersByKey(de));
 });
 
+/** It shows how a language is made, and whoever adds a text translates it there too. */
+test.each([
+  ["main", MAIN.de],
+  ["app", PAGES.de],
+])("the French example has every text: %s.json", (name, de) => {
+  const path = new URL(`../../examples/sprache-fr/locales/${name}.json`, import.meta.url);
+  const french: object = JSON.parse(readFileSync(path, "utf8"));
+  const missing = Object.keys(placeholdersByKey(de)).filter((key) => !Object.hasOwn(french, key));
+  expect(missing).toEqual([]);
+});
+
 test("every text that a page document names exists", () => {
   const folder = new URL("../pages/", import.meta.url);
   const documents = readdirSync(folder).filter((name) => name.endsWith(".html"));

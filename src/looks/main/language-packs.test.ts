@@ -107,8 +107,5 @@ test("the template holds every German text, also those inside the default plugin
 test.each(["app", "main"] as const)("the French example has no wrong text (%s)", (kind) => {
   const texts = JSON.parse(readFileSync(`examples/sprache-fr/locales/${kind}.json`, "utf8"));
   const german = loadGermanReferences("default-plugins", () => ({}))[kind];
-  const { dropped, coverage } = validateLanguagePack(texts, german);
-  expect(dropped).toEqual([]);
-  // New texts may come before their translation.
-  expect(coverage).toBeGreaterThan(0.9);
+  expect(validateLanguagePack(texts, german).dropped).toEqual([]);
 });
