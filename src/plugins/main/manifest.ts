@@ -29,6 +29,8 @@ const MAX_DEPENDENCIES = 20;
 const MAX_LANGUAGES = 5;
 const MAX_DESIGNS = 5;
 const MAX_DESIGN_PREVIEWS = 12;
+const MAX_WARNINGS = 20;
+const warned = new Set<string>();
 
 /** "high" changes notes or connects outside, "medium" sees notes. */
 const LEVELS = {
@@ -133,8 +135,9 @@ export function validateManifest(
   const { id } = manifest;
   const warnings = Object.keys(copy)
     .filter((field) => !KNOWN_FIELDS.includes(field))
+    .slice(0, MAX_WARNINGS)
     .map((field) => `Unknown manifest field "${field}" in plugin "${id || folder || "?"}"`);
-  for (const warning of warnings) console.warn(`[Vrelka Wiki] ${warning}`);
+  for (const warning of warnings) warnOnce(warning);
   if (errors.length === 0) return { ok: true, manifest, errors, warnings };
 
   if (packTexts && Object.keys(packTexts).length > 0) {
@@ -147,6 +150,13 @@ export function validateManifest(
     }
   }
   return { ok: false, manifest: null, errors, warnings };
+}
+
+/** Descriptions are read at every request of their plugin. */
+function warnOnce(warning: string): void {
+  if (warned.has(warning)) return;
+  warned.add(warning);
+  console.warn(`[Vrelka Wiki] ${warning}`);
 }
 
 export function describePermission(id: string): PermissionInfo {

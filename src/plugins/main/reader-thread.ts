@@ -1,9 +1,12 @@
 // Works for plugins on a thread of its own: their questions about the notes, and what their plans would
 // change. However long that takes, the back end goes on answering everybody else.
+import { randomUUID } from "node:crypto";
+import { setImmediate } from "node:timers/promises";
 import { Worker } from "node:worker_threads";
 import { describeLanguage, type SpokenLanguage, tMain } from "../../i18n/main/i18n-main";
 import type { PluginAccessRules } from "../common/records";
 import type { PlanAction } from "./plan-format";
+import type { PlanItem } from "./plan-items";
 import { PluginGateError } from "./plugin-services";
 import type { WorkedOutPlan } from "./worked-out-plan";
 
@@ -22,8 +25,15 @@ export interface ReadableWiki {
 
 export type ReaderWork =
   | { method: string; params: unknown }
-  /** Of a plan that has been checked. */
-  | { actions: PlanAction[] };
+  /** Of a plan that has been checked. Answers it with its first items. */
+  | { plan: string; actions: PlanAction[] }
+  /** Answers the next items of that plan. */
+  | { itemsOf: string };
+
+export interface SomeItems {
+  items: PlanItem[];
+  isLast: boolean;
+}
 
 export interface ReaderOrder {
   wiki: ReadableWiki;
@@ -101,9 +111,22 @@ export function createReaderThread(script: string, longestWorkMs = LONGEST_WORK_
     throw new PluginGateError(answer.refusal.code, answer.refusal.message);
   }
 
+  /** Items can hold many megabytes. Others get their turn before more of them are taken. */
+  async function workOut(wiki: ReadableWiki, actions: PlanAction[]): Promise<WorkedOutPlan> {
+    const plan = randomUUID();
+    const first = (await ask(wiki, { plan, actions })) as WorkedOutPlan & SomeItems;
+    let { items, isLast } = first;
+    while (!isLast) {
+      await setImmediate();
+      const next = (await ask(wiki, { itemsOf: plan })) as SomeItems;
+      items = [...items, ...next.items];
+      isLast = next.isLast;
+    }
+    return { ...first, items };
+  }
+
   return {
     answer: (wiki: ReadableWiki, method: string, params: unknown) => ask(wiki, { method, params }),
-    workOut: (wiki: ReadableWiki, actions: PlanAction[]) =>
-      ask(wiki, { actions }) as Promise<WorkedOutPlan>,
+    workOut,
   };
 }
