@@ -20,7 +20,7 @@ export async function performDelete(
   type: EntryType,
   question?: DeleteQuestion,
 ): Promise<void> {
-  const noun = t(`category.${type}`);
+  const noun = t(`category.${type}InText`);
   const confirmed = await showConfirmDialog({
     title: t("dialog.deleteToTrashTitle", { noun }),
     message:
@@ -42,7 +42,7 @@ export async function performDelete(
     if (isOpen()) closeEditor();
     await Promise.all([isShown() && navigateAfterEntryMutation("#home"), refreshAll()]);
   } catch (error) {
-    const title = t("dialog.deleteFailedTitle", { noun });
+    const title = t("dialog.deleteFailedTitle", { noun: t(`category.${type}`) });
     await showFailure(title, error, t("dialog.deleteFailedMsg"));
     if (isOpen()) await refreshAll();
   } finally {

@@ -27,7 +27,7 @@ export function dashboardSubLineText(editedThisWeek: number, totalNotes: number)
     const pages = pluralWord(editedThisWeek, t("home.pageSingular"), t("home.pagePlural"));
     return t("home.editedSubline", { count: editedThisWeek, pages });
   }
-  const notes = pluralWord(totalNotes, t("category.note"), t("app.noteMany"));
+  const notes = pluralWord(totalNotes, t("app.noteOne"), t("app.noteMany"));
   return t("home.totalSubline", { count: totalNotes, notes });
 }
 

@@ -175,7 +175,7 @@ function figures({ model, topicCount }: DashboardData): HTMLElement {
   return element(
     "div",
     { class: "d2-dash-stats" },
-    counted(notes.length, t("category.note"), t("app.noteMany")),
+    counted(notes.length, t("app.noteOne"), t("app.noteMany")),
     count(stats.editedThisWeek, t("home.editedThisWeek"), "is-accent"),
     counted(topicCount, t("home.topicSingular"), t("home.topicPlural")),
     counted(stats.tagCount, t("home.tagSingular"), t("home.tagPlural")),

@@ -141,7 +141,7 @@ function noteAreas({ model }: DashboardData): HTMLElement {
 
 function figuresHtml({ model, topicCount }: DashboardData): string {
   const { notes, stats } = model;
-  const noteWord = pluralWord(notes.length, t("category.note"), t("app.noteMany"));
+  const noteWord = pluralWord(notes.length, t("app.noteOne"), t("app.noteMany"));
   const figures: Figure[] = [
     {
       id: "statChipNotes",

@@ -133,6 +133,9 @@ export default {
     done: "Fertig",
   },
   category: {
+    noteInText: "Notiz",
+    mainCategoryInText: "Hauptkategorie",
+    subCategoryInText: "Unterkategorie",
     mainCategory: "Hauptkategorie",
     subCategory: "Unterkategorie",
     note: "Notiz",

@@ -174,7 +174,7 @@ export default {
       "The keyring did not store the sync password. Unlock it, enter the password again in the sync settings and switch automatic sync on there.",
     passwordMismatch: "The two passwords do not match.",
     foreignTitle: "Open a wiki from someone else",
-    foreignMessage: "This folder brings its own settings for backup and synchronization.",
+    foreignMessage: "This folder brings its own settings for backup and synchronisation.",
     foreignDetail:
       "Backup folder: {backup}\nSync address: {sync}\n\nOnly accept them if you trust the folder. Otherwise these settings are removed and the wiki opens without a backup target and without sync.",
     foreignAdopt: "Accept",

@@ -74,7 +74,7 @@ export default {
     restoreCorruptNo: "Cancel",
     restoreDone: "The backup was restored. The wiki is in {path}.",
     restoreFailed: "The backup was not restored.",
-    restoreCorruptCanceled: "Restore canceled, nothing was created.",
+    restoreCorruptCanceled: "Restore cancelled, nothing was created.",
     exportDoneTitle: "Export complete",
     exportDone: "Project exported as ZIP:\n{path}",
     exportFailedTitle: "Export failed",
