@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import { getLanguage, setLanguage } from "../../i18n/page/i18n";
-import { followLanguagePacks } from "./language";
+import { followLanguagePacks, updateDynamicI18nTexts } from "./language";
 import { wireLanguageMenu } from "./menus/language-menu";
 import { setCurrentRoute } from "./routes/route";
 import { openSettingsWindow } from "./settings-opener";
 import { els, setProject } from "./state";
 import { setGlobalEditorSaveStatus, setGlobalStatusRoute } from "./status-bar";
+import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { setTitlebarMaximizeState } from "./title-bar";
 
@@ -68,6 +69,22 @@ test("another language reaches every text at once, those that depend on a state 
   });
   expect(i18n.setLanguage).toHaveBeenCalledWith("en");
   expect(settings.update).toHaveBeenCalledWith({ language: "en" });
+});
+
+test("a language that can't be saved is spoken all the same, and the user hears of it", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  settings.update.mockRejectedValueOnce(new Error("EROFS"));
+  await choose("en");
+  expect(document.querySelector(".update-toast-message")?.textContent).toBe(
+    "The setting could not be saved.",
+  );
+});
+
+test("what came before the language of the start follows it", () => {
+  const relabelSync = vi.fn();
+  connectFeatures({ sync: { relabelSync } });
+  updateDynamicI18nTexts();
+  expect(relabelSync).toHaveBeenCalledOnce();
 });
 
 test("the current language changes nothing, and more languages are found in the settings", async () => {

@@ -29,6 +29,9 @@ export function updateDynamicI18nTexts(): void {
   if (searchKeys) searchKeys.textContent = keyNames("Mod+K", " ");
   features.navigation.updateSelectionUi();
   features.search.relabelSearch();
+  // At the start its status may have come before the language.
+  features.sync.updateTitlebarSync();
+  features.sync.relabelSync();
   if (state.tree.length > 0) features.navigation.renderNavTree();
 }
 
@@ -36,8 +39,6 @@ export function updateDynamicI18nTexts(): void {
 export function refreshLanguageDependentUi(): void {
   relabelStatusBar();
   repaintBackupStatus();
-  features.sync.updateTitlebarSync();
-  features.sync.relabelSync();
   relabelUpdateStatus();
   void features.plugins.refreshPluginUi();
   void renderCurrentRouteAfterDataChange();
