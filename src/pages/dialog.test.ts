@@ -15,7 +15,8 @@ vi.mock("../desktop/page/transport", () => ({
 
 const DATA: ConsentDialogData = {
   palette: { surface: "#111111", onAccent: "#222222" } as ConsentDialogData["palette"],
-  texts: { title: "Titel", message: "<b>Frage</b>", detail: "", warning: "Achtung" },
+  texts: { title: "Titel", message: "<b>Frage</b>", detail: "", warning: "Achtung: <i>" },
+  grave: "",
   buttons: ["Erneut", "Öffnen", "Abbrechen"],
   defaultId: 0,
   cancelId: 2,
@@ -43,7 +44,8 @@ async function open(data: ConsentDialogData | null): Promise<HTMLButtonElement[]
 test("shows texts as they are, the cancelling button first, and takes no early click", async () => {
   const buttons = await open(DATA);
   expect(document.querySelector("h1")?.textContent).toBe("<b>Frage</b>");
-  expect(document.querySelector("p:not([hidden])")?.textContent).toBe("Achtung");
+  expect(document.querySelector("p:not([hidden])")?.textContent).toBe("Achtung: <i>");
+  expect(document.querySelector("p > strong")?.textContent).toBe("Achtung:");
   expect(document.documentElement.style.getPropertyValue("--on-accent")).toBe("#222222");
   expect(buttons.map((button) => button.textContent)).toEqual(["Abbrechen", "Erneut", "Öffnen"]);
   expect(buttons.map((button) => button.disabled)).toEqual([true, false, true]);

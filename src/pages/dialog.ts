@@ -38,12 +38,13 @@ async function start(): Promise<void> {
   void ask({ channel: "consent:size", value: naturalHeight(box) });
 }
 
-function buildBox({ texts, buttons, ...ids }: ConsentDialogData): HTMLElement {
+function buildBox({ texts, grave, buttons, ...ids }: ConsentDialogData): HTMLElement {
   const heading = document.createElement("h1");
   heading.id = "consentHeading";
   heading.textContent = texts.message;
-  const detail = buildText("consentDetail", texts.detail);
-  const warning = buildText("consentWarning", texts.warning);
+  const detail = buildText("consentDetail", texts.detail, grave);
+  const [firstWord] = /^[^:]*:/.exec(texts.warning) ?? [];
+  const warning = buildText("consentWarning", texts.warning, firstWord);
   const described = [detail, warning].filter(({ hidden }) => !hidden).map(({ id }) => id);
 
   const actions = document.createElement("div");
@@ -66,10 +67,17 @@ function buildBox({ texts, buttons, ...ids }: ConsentDialogData): HTMLElement {
   return box;
 }
 
-function buildText(id: string, text: string): HTMLElement {
+/** `grave` stands out in the text. */
+function buildText(id: string, text: string, grave = ""): HTMLElement {
   const paragraph = document.createElement("p");
   paragraph.id = id;
-  paragraph.textContent = text;
+  const [first = "", ...others] = grave ? text.split(grave) : [text];
+  paragraph.append(first);
+  for (const part of others) {
+    const mark = document.createElement("strong");
+    mark.textContent = grave;
+    paragraph.append(mark, part);
+  }
   paragraph.hidden = text === "";
   return paragraph;
 }
@@ -100,9 +108,11 @@ async function waitForFont(): Promise<void> {
 
 /** The window is still hidden and has no size to lay the box out in. */
 function naturalHeight(box: HTMLElement): number {
-  Object.assign(box.style, { inset: "0 auto auto 0", width: `${DIALOG_WIDTH}px` });
+  box.classList.add("is-measured");
+  box.style.width = `${DIALOG_WIDTH}px`;
   const height = Math.ceil(box.getBoundingClientRect().height);
   box.removeAttribute("style");
+  box.classList.remove("is-measured");
   return height;
 }
 

@@ -18,7 +18,11 @@ beforeAll(async () => {
         "---\ntitle: Rosen\ntags: [draußen]\n---\n# Rosen\n\n- [ ] Rosen schneiden 📅 2020-02-01\n",
       [TAXES]: "# Steuer\n\nBald.\n\n- [ ] Belege suchen 📅 2020-03-01\n- [x] Formular holen\n",
     },
-    config: { categoryStartupBehavior: "allOpen" },
+    config: {
+      categoryStartupBehavior: "allOpen",
+      accentKey: "custom",
+      customAccentColor: "#14141c",
+    },
     answers: (folder) => [join(folder, "Steuer.txt")],
   });
   const { driver, click, find } = application;
@@ -77,6 +81,12 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await click("#titlebarPluginsBtn");
   await click('[data-choice="panel:aufgaben-kalender:tasks"]');
   await enterPanel();
+  const line = await driver.executeScript<string>(
+    "return getComputedStyle(document.querySelector('.views [aria-pressed=true]')).boxShadow",
+  );
+  expect(Number(/^rgb\((\d+)/.exec(line)?.[1]), "a dark accent is lighter here").toBeGreaterThan(
+    100,
+  );
   const box = `document.querySelector(${JSON.stringify(await taskNamed("Belege suchen"))})`;
   // The list is read again whenever the user comes back to it, also between a press and its click.
   const whileHeld = await driver.executeScript(`

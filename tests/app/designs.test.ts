@@ -12,7 +12,10 @@ let application: Application;
 
 beforeAll(async () => {
   application = await startApplication({
-    notes: { "Haus/Garten/Rosen.md": "# Rosen\n\nIm März schneiden.\n" },
+    notes: {
+      "Haus/Garten/Rosen.md": "# Rosen\n\nIm März schneiden.\n",
+      "Haus/Küche/Brot.md": "Mehl\n",
+    },
     config: { editor: { autoSave: 0 }, accentKey: "violet" },
   });
 });
@@ -54,8 +57,9 @@ test("another design draws its start page, and leaves a text that is being writt
 test("in a narrow window the notes column gives way, and what acts on ticked notes stays in sight", async () => {
   const { click, driver, find } = application;
   await driver.manage().window().setRect({ width: 1280, height: 700 });
+  await run(`location.hash = '#note/${encodeURIComponent("Haus/Küche/Brot.md")}'`);
   await chooseDesign("design4");
-  await run("location.hash = '#note/Haus%2FGarten%2FRosen.md'");
+  await find('.d4-note-card.active[data-relpath="Haus/Küche/Brot.md"]');
   await click("#btnSelectionMode");
   await find("#d4NotesColumn #btnExitSelectionMode");
   await driver.manage().window().setRect({ width: 960, height: 700 });

@@ -76,4 +76,5 @@ function rearrange(): void {
   applyEditorToolbarPlacement(activeUiDesign());
   // Pages with an editor look the same in every design, and their text is not put at risk.
   if (!/^(note|incoming|incoming-draft)\//.test(currentSlug())) void render();
+  else features.navigation.renderD4NotesColumn(null);
 }

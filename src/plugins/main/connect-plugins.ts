@@ -249,6 +249,7 @@ async function confirmEnable(shell: Shell, request: EnableConsentRequest): Promi
       ...texts,
       detail: consentDetail(permissions, networkHosts, ""),
       warning: consentWarning(permissions, networkHosts).trim(),
+      grave: tMain("err.consent.high").trim(),
       enable,
       cancel,
     });

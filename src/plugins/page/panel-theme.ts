@@ -11,6 +11,7 @@ const TOKENS = {
   border: "--border",
   accent: "--accent-color",
   onAccent: "--accent-contrast-text",
+  accentText: "--accent-fg",
   mono: "--mono",
   sans: "--sans",
 };

@@ -10,6 +10,7 @@ export interface DialogPalette {
   accent: string;
   onAccent: string;
   border: string;
+  warning: string;
   /** The window around the box. */
   page: string;
   secondaryBg: string;
@@ -24,6 +25,8 @@ export interface ConsentDialogData {
   palette: DialogPalette;
   /** A long detail scrolls; the warning below it is always in sight. */
   texts: { title: string; message: string; detail: string; warning: string };
+  /** Stands out wherever the detail says it. */
+  grave: string;
   buttons: string[];
   /** Has the focus when the box opens. */
   defaultId: number;

@@ -6,7 +6,7 @@ import type { DialogPalette } from "../common/dialog-messages";
 /** Channels from 0 to 255, fractions included while colours are mixed. */
 export type Color = readonly [red: number, green: number, blue: number];
 
-type BaseColors = Record<"surface" | "text" | "accent" | "border", Color>;
+type BaseColors = Record<"surface" | "text" | "accent" | "border" | "warning", Color>;
 
 type Extras = Partial<
   Record<"onAccent" | "secondaryBg" | "secondaryText", Color> &
@@ -15,8 +15,20 @@ type Extras = Partial<
 
 /** The application's own colours, for designs that can't be measured or read. */
 export const DEFAULTS = {
-  light: { surface: "#fcfbfa", text: "#1c212b", accent: "#ad7433", border: "#d2cec7" },
-  dark: { surface: "#10141b", text: "#e5e9f0", accent: "#d9a05b", border: "#29313f" },
+  light: {
+    surface: "#fcfbfa",
+    text: "#1c212b",
+    accent: "#ad7433",
+    border: "#d2cec7",
+    warning: "#80510f",
+  },
+  dark: {
+    surface: "#10141b",
+    text: "#e5e9f0",
+    accent: "#d9a05b",
+    border: "#29313f",
+    warning: "#e0ab62",
+  },
 };
 
 const BLACK: Color = [0, 0, 0];
@@ -85,6 +97,7 @@ function baseColors(values: Record<string, unknown>, defaults: typeof DEFAULTS.d
     text: pick("text"),
     accent: pick("accent"),
     border: pick("border"),
+    warning: pick("warning"),
   };
 }
 
@@ -120,6 +133,7 @@ function finish(base: BaseColors, extras: Extras): DialogPalette {
     accent: toHex(accent),
     onAccent: toHex(onAccent),
     border: toHex(border),
+    warning: toHex(readableOr(base.warning, surface, text)),
     page: toHex(mix(surface, text, 0.04)),
     secondaryBg: toHex(secondaryBg),
     secondaryText: toHex(secondaryText),

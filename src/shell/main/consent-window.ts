@@ -42,6 +42,8 @@ export interface ConsentTexts {
   detail: string;
   /** Stays in sight, however long the detail is. */
   warning?: string;
+  /** Stands out wherever the detail says it. */
+  grave?: string;
   enable: string;
   cancel: string;
 }
@@ -60,7 +62,7 @@ export async function showConsentWindow(
 export async function showThemedMessageBox(
   shell: Shell,
   parent: DesktopWindow | undefined,
-  options: ThemedMessage & Pick<ConsentTexts, "warning">,
+  options: ThemedMessage & Pick<ConsentTexts, "warning" | "grave">,
 ): Promise<number> {
   if (!liveWindow(parent)) throw new Error("no-parent");
   const design = parent && (await measureDesign(parent));
@@ -75,6 +77,7 @@ export async function showThemedMessageBox(
       detail: String(options.detail ?? ""),
       warning: options.warning ?? "",
     },
+    grave: options.grave ?? "",
     language: getMainLanguage(),
   };
   const window = shell.desktop.createWindow({

@@ -37,6 +37,7 @@ function readDesign(): MeasuredDesign {
     text: property("--text-main"),
     accent: property("--accent-color"),
     border: property("--border"),
+    warning: property("--amber"),
   };
   // Designs may keep the colours of their dialogs anywhere, so one is drawn out of sight.
   const probe = document.createElement("div");
