@@ -16,7 +16,7 @@ let application: Application;
 beforeAll(async () => {
   application = await startApplication({
     notes: { [BREAD]: "500 g Mehl\n", [SOUP]: "Wasser\n" },
-    config: { categoryStartupBehavior: "allOpen", language: "en" },
+    config: { categoryStartupBehavior: "allOpen", language: "en", editor: { autoSave: 0 } },
     state: {
       // Of the wiki that was open last.
       language: "de",
@@ -44,6 +44,9 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   const textOf = async (selector: string) => (await find(selector)).getText();
   await click(`.nav-link[data-relpath="${BREAD}"]`);
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the note is open");
+  // Nobody saves it but the plan.
+  await click(".cm-line:nth-child(2)");
+  await driver.actions().sendKeys("kneten").perform();
 
   await click("#titlebarPluginsBtn");
   const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Season')]");
@@ -74,7 +77,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await click("#stPluginsLogUndo-0");
   const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Undone.";
   await wait(isUndone, "the log tells of it");
-  expect(readNoteFile(application, BREAD)).toContain("500 g");
+  expect(readNoteFile(application, BREAD)).toContain("500 g Mehl\nkneten");
   await click("#vksClose");
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the editor follows");
 });

@@ -243,6 +243,7 @@ export const MAIN_WINDOW_MEMBERS = {
     onConfirmPlan: subscription("plugins:confirmPlan"),
     onConfirmPlanCancel: subscription("plugins:confirmPlanCancel"),
     confirmPlanResult: request("plugins:confirmPlanResult", 2),
+    moreChanges: request("plugins:moreChanges", 3),
     onPlanApplied: subscription("plugins:planApplied"),
     onQueryOpenDirty: subscription("plugins:queryOpenDirty"),
     replyOpenDirty: request("plugins:openDirtyReply", 2),

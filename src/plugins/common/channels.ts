@@ -21,6 +21,7 @@ import type {
   PluginTaskSummary,
   SettingResult,
   SettingValue,
+  ShownChanges,
   SwitchResult,
   UndoResult,
   UninstallResult,
@@ -45,6 +46,8 @@ export interface PluginsRequests {
   /** No page of it runs any more. */
   "plugins:ended": (pluginId: string) => void;
   "plugins:confirmPlanResult": (planId: string, decision: PlanDecision) => { ok: boolean };
+  /** The lines behind the first `start` that the dialog shows of an item. */
+  "plugins:moreChanges": (planId: string, index: number, start: number) => ShownChanges;
   "plugins:openDirtyReply": (queryId: number, dirty: boolean) => { ok: boolean };
   "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };
   "plugins:emergencyStop": () => { ok: true };

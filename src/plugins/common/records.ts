@@ -273,6 +273,22 @@ export interface DiffSummary {
   addedCount: number;
   truncated: boolean;
   beforeLines: number;
+  /** Absent where no text changes. */
+  shown?: ShownChanges;
+}
+
+/** The places where a text changes, or the first of them. */
+export interface ShownChanges {
+  lines: ComparedLine[];
+  places: number;
+  /** Places that are not shown, or not to their end. */
+  placesLeft: number;
+}
+
+export interface ComparedLine {
+  /** "same" lines stand around a change, a "gap" between two of them. */
+  kind: "same" | "removed" | "added" | "gap";
+  text: string;
 }
 
 export type PlanWarning =
@@ -321,6 +337,10 @@ export interface PlanApprovalRequest {
 export interface PlanDecision {
   /** The `index` of each approved item. */
   approved: number[];
+  /** Those that were not offered, since their notes hold text that can't be saved. */
+  unsaved?: number[];
+  /** The user has gone on writing in a note of the plan, which is made and asked anew. */
+  isOutdated?: true;
 }
 
 export interface PlanAppliedInfo {

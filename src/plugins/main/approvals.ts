@@ -95,10 +95,14 @@ export function createApprovals(getMainWindow: () => DesktopWindow | undefined) 
     },
 
     answerPlan(planId: unknown, decision: unknown): boolean {
-      const approved: unknown = isRecord(decision) ? decision.approved : undefined;
-      const list: unknown[] = Array.isArray(approved) ? approved : [];
-      const indexes = list.filter((index): index is number => Number.isInteger(index));
-      return plans.finish(planId, { approved: indexes });
+      const { approved, unsaved, isOutdated } = isRecord(decision) ? decision : {};
+      const indexes = (list: unknown): number[] =>
+        Array.isArray(list) ? list.filter((index) => Number.isInteger(index)) : [];
+      return plans.finish(planId, {
+        approved: indexes(approved),
+        ...(unsaved !== undefined && { unsaved: indexes(unsaved) }),
+        ...(isOutdated === true && { isOutdated }),
+      });
     },
 
     answerOpenDirty: (queryId: unknown, dirty: unknown): boolean =>

@@ -20,7 +20,7 @@ import { type Approvals, consentDetail, consentWarning, createApprovals } from "
 import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
 import { createPluginNoteCreator } from "./note-creator";
 import { packAccess } from "./pack-access";
-import { createPlanEngine } from "./plan-engine";
+import { createPlanEngine, type PlanEngine } from "./plan-engine";
 import type { UndoServices } from "./plan-undo";
 import { createPluginGate, type PluginGate } from "./plugin-gate";
 import {
@@ -56,6 +56,7 @@ export interface PluginSystem {
   readonly network: PluginNetwork;
   readonly pace: PluginPace;
   readonly activity: ActivityStore;
+  readonly planEngine: Pick<PlanEngine, "moreChanges">;
   readonly undoServices: UndoServices;
   readAccessRules(projectPath: string): PluginAccessRules;
   isWriteEnabled(): boolean;
@@ -205,6 +206,7 @@ function createPluginSystem(
     network,
     pace,
     activity,
+    planEngine,
     undoServices: { ...noteAccess, activity, structure },
     readAccessRules,
     isWriteEnabled,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { readProjectConfig } from "../../wiki/main/project";
 import { createTestWiki, type TestWiki } from "../../wiki/main/test-wiki";
-import type { PlanAppliedInfo, PlanApprovalRequest } from "../common/records";
+import type { PlanAppliedInfo, PlanApprovalRequest, PlanDecision } from "../common/records";
 import { normalizeRules } from "./access-rules";
 import { type Disk, everything, startPlans } from "./test-plans";
 
@@ -10,7 +10,7 @@ let shown: PlanApprovalRequest | undefined;
 let applied: PlanAppliedInfo | undefined;
 let disk: Disk;
 /** What the user does with the dialog. */
-let decide: (request: PlanApprovalRequest) => number[];
+let decide: (request: PlanApprovalRequest) => number[] | PlanDecision;
 let isWriteEnabled: boolean;
 let isQuick: boolean;
 let isDirty: boolean;
@@ -25,7 +25,8 @@ function start() {
     getRules: () => normalizeRules({ tags: ["geheim"] }),
     requestApproval: async (request) => {
       shown = request;
-      return { approved: decide(request) };
+      const decision = decide(request);
+      return Array.isArray(decision) ? { approved: decision } : decision;
     },
     onApplied: (info) => {
       applied = info;
@@ -248,4 +249,34 @@ test("of lines of megabytes the dialog shows where they change", async () => {
   time += 3_600_000;
   await start().propose({ type: "edit", path: "A/B/one.md", find: "x", replace: "here" });
   expect(shown?.items[0]?.diff?.added[0]).toMatch(/^… e{100}heree+ …$/);
+});
+
+test("notes that can't be saved end as conflicts, and asking again after more was written is no new plan", async () => {
+  const { propose } = start();
+  const pins = ["A/B/x.md", "A/C/w.md"].map((path) => ({ type: "pin", path }));
+  decide = () => ({ approved: [], unsaved: [0, 1] });
+  for (let n = 0; n < 4; n += 1) expect(await propose(...pins)).toEqual(["conflict", "conflict"]);
+  const edit = { type: "edit", path: "A/C/w.md", find: "Text", replace: "Wort" };
+  let asked = 0;
+  decide = (request) => {
+    asked += 1;
+    if (asked === 20) return { approved: everything(request), unsaved: [1] };
+    wiki.write("A/C/w.md", `Text ${asked}\n`);
+    return { approved: [], isOutdated: true };
+  };
+  expect(await propose(edit)).toEqual(["applied"]);
+  expect(wiki.read("A/C/w.md")).toContain("Wort 19\n");
+});
+
+test("while the dialog is open, it can ask for the places that it leaves out", async () => {
+  wiki.write("A/C/w.md", "[[Was tun?]]\n\n\n\n\n\n".repeat(40));
+  const { propose, moreChanges } = start();
+  const rest = () => moreChanges(shown?.planId, 2, 60).lines.length;
+  const counts: number[] = [];
+  decide = () => {
+    counts.push(rest());
+    return [];
+  };
+  await propose({ type: "rename", path: "A/B/x.md", newName: "Neu" });
+  expect([...counts, rest()]).toEqual([40 * 7 - 3 - 60, 0]);
 });

@@ -1,5 +1,6 @@
 // Takes a plan from its proposal to its end: worked out against the notes as they are, shown to the
 // user, and carried out as far as it was approved.
+import { rewriteWikiLinksOutsideCode } from "../../editor/common/wikilink-edits";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../wiki/common/records";
 import { byItself } from "../../wiki/main/write-order";
@@ -8,13 +9,16 @@ import type {
   PlanApprovalRequest,
   PlanDecision,
   PluginAccessRules,
+  ShownChanges,
 } from "../common/records";
 import { carryOutPlan, type ExecutionServices, type PlanItemResult } from "./plan-execution";
 import { type PlanAction, validatePlan } from "./plan-format";
 import { type PlanItem, type PlanStatus, toDialogItem, type WikiView } from "./plan-items";
+import { newTitlesOf } from "./plan-links";
 import { type PluginCallContext, PluginGateError } from "./plugin-services";
 import { createProposalLimits, DEFAULT_PROPOSAL_LIMITS } from "./proposal-limits";
 import type { StructureOps } from "./structure-ops";
+import { restOfChanges } from "./text-comparison";
 import { viewDocuments, type WorkedOutPlan, workOutPlan } from "./worked-out-plan";
 
 export const DEFAULT_LIMITS = Object.freeze({
@@ -60,6 +64,8 @@ export function createPlanEngine(services: PlanServices) {
     }),
   });
   let planCounter = 0;
+  /** The user is being asked about them. */
+  const shownPlans = new Map<string, PlanItem[]>();
 
   function viewWiki(): WikiView {
     const projectPath = services.getProjectPath();
@@ -71,15 +77,21 @@ export function createPlanEngine(services: PlanServices) {
     services.workOut ??
     (async (actions: PlanAction[]) => workOutPlan(actions, viewWiki(), services.readNote, now));
 
-  async function propose(
-    { pluginId, pluginName }: PluginCallContext,
-    args: unknown,
-  ): Promise<PlanResult> {
+  async function propose(plugin: PluginCallContext, args: unknown): Promise<PlanResult> {
     if (!services.isWriteEnabled()) throw writeDisabled();
     const { actions } = validatePlan(args);
-    const mayBeQuick = isQuickEditAllowed(pluginId);
-    limits.refuseWhilePending(pluginId);
-    if (!mayBeQuick) limits.admit(pluginId);
+    const isAdmitted = !isQuickEditAllowed(plugin.pluginId);
+    limits.refuseWhilePending(plugin.pluginId);
+    if (isAdmitted) limits.admit(plugin.pluginId);
+    return settle(plugin, actions, isAdmitted);
+  }
+
+  async function settle(
+    plugin: PluginCallContext,
+    actions: PlanAction[],
+    isAdmitted: boolean,
+  ): Promise<PlanResult> {
+    const { pluginId, pluginName } = plugin;
     const wiki = services.getProjectPath();
     const { items, refusals, isQuickEdit, canUndo } = await limits.whilePending(pluginId, () =>
       workOut(actions),
@@ -100,34 +112,38 @@ export function createPlanEngine(services: PlanServices) {
     planCounter += 1;
     const planId = `p${now()}-${planCounter}`;
     const isQuick =
-      mayBeQuick && isQuickEdit && !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
-    let approved: ReadonlySet<number>;
+      isQuickEdit &&
+      isQuickEditAllowed(pluginId) &&
+      !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
+    let decision: PlanDecision = { approved: items.map(({ index }) => index) };
     if (isQuick) {
       limits.countQuick(pluginId, items.length, settings.quickPerHour);
-      approved = new Set(items.map(({ index }) => index));
     } else {
-      if (mayBeQuick) limits.admit(pluginId);
+      if (!isAdmitted) limits.admit(pluginId);
       const shown = items.map(toDialogItem);
       const request = { planId, pluginId, pluginName, items: shown, canUndo };
-      const decision = await limits
+      shownPlans.set(planId, items);
+      decision = await limits
         .whilePending(pluginId, () => services.requestApproval(request))
-        .catch((): PlanDecision => ({ approved: [] }));
-      approved = new Set(
-        items.map(({ index }) => index).filter((i) => decision.approved.includes(i)),
-      );
+        .catch((): PlanDecision => ({ approved: [] }))
+        .finally(() => shownPlans.delete(planId));
     }
     // Another wiki is open now, or this one lies elsewhere: the user has answered nothing.
     if (!isStillOpen(wiki)) return answer(() => "denied");
-    if (approved.size === 0) {
+    if (decision.isOutdated) return settle(plugin, actions, true);
+    const { approved, unsaved = [] } = decision;
+    const chosen = items.filter(({ index }) => approved.includes(index));
+    const notChosen = (index: number) => (unsaved.includes(index) ? "conflict" : "denied");
+    if (chosen.length === 0) {
       if (!services.isWriteEnabled()) return answer(() => "write-disabled");
-      limits.countDenial(pluginId);
-      return answer(() => "denied");
+      const isOffered = items.some(({ index }) => !unsaved.includes(index));
+      if (isOffered) limits.countDenial(pluginId);
+      return answer(notChosen);
     }
     if (!isQuick) limits.forgetDenials(pluginId);
     // Whatever else changes the wiki at the moment comes to its end first.
     return byItself(async () => {
       if (!isStillOpen(wiki)) return answer(() => "denied");
-      const chosen = items.filter(({ index }) => approved.has(index));
       const plan = { planId, pluginId, pluginName, quick: isQuick };
       const { results, info } = carryOutPlan({ ...services, now }, viewWiki(), plan, chosen);
       try {
@@ -136,7 +152,7 @@ export function createPlanEngine(services: PlanServices) {
         // What was carried out stands, whoever hears of it.
       }
       await ops.settle();
-      return answer((index) => results.get(index) ?? "denied");
+      return answer((index) => results.get(index) ?? notChosen(index));
     });
   }
 
@@ -164,7 +180,17 @@ export function createPlanEngine(services: PlanServices) {
     }
   }
 
-  return { propose, hasPending: limits.isPending };
+  /** What the dialog leaves out of an item, behind the lines that it shows. */
+  function moreChanges(planId: unknown, index: unknown, start: number): ShownChanges {
+    const item = shownPlans.get(String(planId))?.find((one) => one.index === index);
+    if (item?.kind === "text") return restOfChanges(item.before, item.after, start);
+    if (item?.kind !== "links") return { lines: [], places: 0, placesLeft: 0 };
+    const { body } = services.readNote(item.relPath);
+    const { text } = rewriteWikiLinksOutsideCode(body, newTitlesOf(item.titles));
+    return restOfChanges(body, text, start);
+  }
+
+  return { propose, moreChanges, hasPending: limits.isPending };
 }
 
 export function writeDisabled(): PluginGateError {

@@ -1,11 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  applyAction,
-  cleanEntryName,
-  diffSummary,
-  type TextAction,
-  validatePlan,
-} from "./plan-format";
+import { applyAction, cleanEntryName, type TextAction, validatePlan } from "./plan-format";
 
 const edit = (changes: unknown, path = "A/B/x.md") => ({ type: "edit", path, changes });
 const change = { find: "a", replace: "b" };
@@ -103,14 +97,4 @@ test("names that some system refuses are no names", () => {
     expect([name, cleanEntryName(name, false)]).toEqual([name, undefined]);
   }
   expect(cleanEntryName("Plan [2025].md", true)).toBe("Plan [2025]");
-});
-
-test("a summary shows the lines that differ, at most 60 on each side", () => {
-  const lines = (name: string) => Array.from({ length: 100 }, (_, n) => `${name} ${n}`).join("\n");
-  expect(diffSummary("a\nb\nc", "a\nx\ny\nc")).toMatchObject({ removed: ["b"], added: ["x", "y"] });
-  expect(diffSummary(lines("alt"), lines("neu"))).toMatchObject({
-    removed: { length: 60 },
-    addedCount: 100,
-    truncated: true,
-  });
 });

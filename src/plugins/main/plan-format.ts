@@ -2,14 +2,13 @@
 // holds no note's text but the pieces to change.
 import { tMain } from "../../i18n/main/i18n-main";
 import { isRecord } from "../../wiki/main/object-utils";
-import type { DiffSummary, PlanActionType } from "../common/records";
+import type { PlanActionType } from "../common/records";
 import { normalizePath } from "./access-rules";
 import { PluginGateError } from "./plugin-services";
 
 export const MAX_ACTIONS = 20;
 export const MAX_PLAN_BYTES = 200 * 1024;
 export const MAX_BODY_AFTER = 5 * 1024 * 1024;
-export const MAX_DIFF_LINES = 60;
 export const MAX_DELETES = 5;
 /** So many places may one change replace: a plan is short, what it makes of a text need not be. */
 const MAX_PLACES = 200_000;
@@ -295,26 +294,6 @@ function applyChange({ find, replace, all, line }: TextEdit, text: string): Appl
     return { ok: false, code: "TOO_LARGE" };
   }
   return { ok: true, after: text.split(find).join(replace) };
-}
-
-/** The lines between what both texts have in common at their start and at their end. */
-export function diffSummary(before: string, after: string): DiffSummary {
-  const [oldLines, newLines] = [before.split("\n"), after.split("\n")];
-  const shortest = Math.min(oldLines.length, newLines.length);
-  let start = 0;
-  while (start < shortest && oldLines[start] === newLines[start]) start += 1;
-  let end = 0;
-  while (end < shortest - start && oldLines.at(-1 - end) === newLines.at(-1 - end)) end += 1;
-  const removed = oldLines.slice(start, oldLines.length - end);
-  const added = newLines.slice(start, newLines.length - end);
-  return {
-    removed: removed.slice(0, MAX_DIFF_LINES),
-    added: added.slice(0, MAX_DIFF_LINES),
-    removedCount: removed.length,
-    addedCount: added.length,
-    truncated: Math.max(removed.length, added.length) > MAX_DIFF_LINES,
-    beforeLines: oldLines.length,
-  };
 }
 
 /** By the three levels of a wiki; nothing for a path that fits none of them. */

@@ -20,12 +20,12 @@ import {
 import {
   applyAction,
   type CommandAction,
-  diffSummary,
   MAX_BODY_AFTER,
   type StructureAction,
   type TextAction,
 } from "./plan-format";
 import { parentOf, type StructureOps } from "./structure-ops";
+import { diffSummary } from "./text-comparison";
 import { changedPart, type TextUndo } from "./text-undo";
 
 const MAX_LISTED_TITLES = 10;
@@ -211,7 +211,7 @@ export function planCommandAction(
         relPath,
         title,
         category: category || "",
-        summary: label,
+        summary: label + template,
         diff: diffOf(preview),
         warnings: [],
         preview,

@@ -4,8 +4,9 @@ import { canBeLinked, foldTitle, titlesLinkedFrom } from "../../editor/common/wi
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../wiki/common/records";
 import { normalizePath } from "./access-rules";
-import { diffSummary, fold } from "./plan-format";
+import { fold } from "./plan-format";
 import type { LinkItem, ReadNote, StructureItem, TitleChange, WikiView } from "./plan-items";
+import { diffSummary } from "./text-comparison";
 
 const MAX_LINK_UPDATES = 50;
 

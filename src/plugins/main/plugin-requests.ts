@@ -116,6 +116,9 @@ export function pluginRequests(
     "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
       ok: approvals.answerPlan(id, decision),
     })),
+    "plugins:moreChanges": fromMainWindow([anyValue, anyValue, anyValue], (id, index, start) =>
+      system.planEngine.moreChanges(id, index, Number(start)),
+    ),
     "plugins:openDirtyReply": fromMainWindow([anyValue, anyValue], (id, dirty) => ({
       ok: approvals.answerOpenDirty(id, dirty),
     })),

@@ -55,6 +55,7 @@ export function startPlans(
   const context = { pluginId: "one", pluginName: "Eins", permissions: [], networkHosts: [] };
   return {
     activity,
+    moreChanges: engine.moreChanges,
     propose: async (...actions: object[]) =>
       (await engine.propose(context, { actions })).results.map(({ status }) => status),
     /** Of the last plan. */

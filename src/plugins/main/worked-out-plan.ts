@@ -17,7 +17,6 @@ import {
 } from "./plan-items";
 import { planLinkUpdates } from "./plan-links";
 import { isQuickEditPlan } from "./quick-edit";
-import { shortenLines } from "./shown-lines";
 import type { StructureOps } from "./structure-ops";
 import { fitsUndo } from "./text-undo";
 
@@ -64,10 +63,7 @@ export function workOutPlan(
   const renames = structural.filter((item) => item.type === "rename" && item.entryKind === "note");
   const known = new Set(view.visible.map(({ title }) => foldTitle(title)));
   for (const { newTitle } of renames) known.add(foldTitle(newTitle));
-  for (const item of texts) {
-    addMissingTargets(item, known);
-    item.diff = shortenLines(item.diff, 1 / texts.length);
-  }
+  for (const item of texts) addMissingTargets(item, known);
   const edited = new Set(texts.map(({ relPath }) => fold(normalizePath(relPath) ?? relPath)));
   const links = planLinkUpdates(renames, view, edited, actions.length, readNote);
   return {

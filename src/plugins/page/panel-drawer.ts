@@ -27,7 +27,7 @@ export function createPanelDrawer(views: ChildViews, onClose: () => void): Panel
   );
   const drawer = element(
     "aside",
-    { class: "plugin-panel-drawer", "aria-labelledby": title.id, hidden: true },
+    { class: "plugin-panel-drawer", "aria-labelledby": title.id, tabindex: -1, hidden: true },
     header,
   );
   const hole = createPanelHole(views, drawer, () => focusElement(close, { byKey: true }));

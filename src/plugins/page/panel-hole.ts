@@ -75,6 +75,11 @@ export function createPanelHole(
     },
     true,
   );
+  // The engine would write where the selection is, in the note, wherever the focus may be.
+  drawer.addEventListener("keydown", (event) => {
+    const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (event.target === drawer && isText) event.preventDefault();
+  });
   hole.addEventListener("focus", () => {
     // It would get the focus back, and pass it on again, whenever the user returns to this page.
     hole.blur();
@@ -108,7 +113,10 @@ export function createPanelHole(
       listening.abort();
     },
     focus() {
-      if (shownKey !== null) views.focus(shownKey, "before");
+      if (shownKey === null) return;
+      // Until the view is there.
+      focusElement(drawer);
+      views.focus(shownKey, "before");
     },
     async lendFocus() {
       const key = shownKey;

@@ -1,139 +1,122 @@
-// Asks which of the changes that a plugin proposes may be made. What comes from the plugin or from
-// notes is only ever text here.
+// Asks which of the changes that a plugin proposes may be made.
 import { vrelkaAPI } from "../../bridge/page/api";
+import { isDirty } from "../../editor/page/editor";
+import { watchWriting } from "../../frame/page/attention";
 import { dialogButton, openSmallDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
-import { type MessageKey, t } from "../../i18n/page/i18n";
-import type {
-  DiffSummary,
-  PlanActionType,
-  PlanDecision,
-  PlanDialogItem,
-  PlanWarning,
-} from "../common/records";
+import { t } from "../../i18n/page/i18n";
+import type { PlanApprovalRequest, PlanDecision, PlanDialogItem } from "../common/records";
+import { isOpenDirty, isOpenIn, nameOpenNote, settleOpenText } from "./open-text";
+import { drawPlan } from "./plan-rows";
 import { createProposalQueue, type LendFocus, type ProposalDialog } from "./proposal-queue";
 
-const ACTION_LABELS: Readonly<Record<PlanActionType, MessageKey>> = {
-  append: "app.plugUi.pp.append",
-  edit: "app.plugUi.pp.edit",
-  replace: "app.plugUi.pp.replace",
-  "create-category": "app.plugUi.pp.createCategory",
-  move: "app.plugUi.pp.move",
-  delete: "app.plugUi.pp.delete",
-  rename: "app.plugUi.pp.rename",
-  pin: "app.plugUi.pp.pin",
-  unpin: "app.plugUi.pp.unpin",
-  archive: "app.plugUi.pp.archive",
-  unarchive: "app.plugUi.pp.unarchive",
-  "save-template": "app.plugUi.pp.saveTemplate",
-};
+const REFUSED: PlanDecision = { approved: [] };
+const OUTDATED: PlanDecision = { approved: [], isOutdated: true };
 
-interface Row {
-  item: PlanDialogItem;
-  box: HTMLInputElement;
-  /** Its note, or the one whose new name it follows, holds changes that are not on disk. */
-  isDirty: boolean;
-  /** Says so. */
-  dirtyWarning: HTMLElement;
+interface Plan extends PlanApprovalRequest {
+  /** Since the plan was made. */
+  hasWritten(): boolean;
 }
 
 /** Takes the plans of all plugins and answers each one. Called once. */
-export function wirePluginPlan({
-  isOpenDirty,
-  lendFocus,
-}: {
-  isOpenDirty(relPath: string): boolean;
-  lendFocus: LendFocus;
-}): void {
+export function wirePluginPlan(lendFocus: LendFocus): void {
   const { pluginsApi } = vrelkaAPI;
   const queue = createProposalQueue({
     lendFocus,
-    show: showPluginPlanDialog,
+    show: askAboutPlan,
     reply: pluginsApi.confirmPlanResult,
   });
-  pluginsApi.onConfirmPlan(({ planId, pluginId, pluginName, ...plan }) =>
-    queue.add(planId, { pluginName: pluginName || pluginId, ...plan, isOpenDirty }),
+  pluginsApi.onConfirmPlan((request) =>
+    queue.add(request.planId, { ...request, hasWritten: watchWriting() }),
   );
   pluginsApi.onConfirmPlanCancel(({ planId }) => queue.withdraw(planId));
 }
 
-export function showPluginPlanDialog({
-  pluginName,
-  items,
-  canUndo,
-  isOpenDirty,
-}: {
-  pluginName: string;
-  items: readonly PlanDialogItem[];
-  canUndo: boolean;
-  isOpenDirty(relPath: string): boolean;
-}): ProposalDialog<PlanDecision> {
-  const rows = items.map((item): Row => {
-    const box = element("input", { type: "checkbox" });
-    box.checked = item.defaultChecked ?? true;
-    const warning = { class: "plan-item-warning", hidden: true };
-    return {
-      item,
-      box,
-      isDirty: false,
-      dirtyWarning: element("p", warning, t("app.plugUi.pp.dirty")),
-    };
-  });
-  /** Answers whether there are new ones. */
-  const blockDirtyRows = () => {
-    const dirty = rows.filter(({ isDirty, item: { path, linksOf = [] } }) => {
-      const renames = items.filter(({ index }) => linksOf.includes(index));
-      const hasTitles = linksOf.length === 0 || renames.some((rename) => !isOpenDirty(rename.path));
-      return !isDirty && (isOpenDirty(path) || !hasTitles);
-    });
-    for (const row of dirty) {
-      Object.assign(row.box, { checked: false, disabled: true });
-      row.isDirty = true;
-      row.dirtyWarning.hidden = false;
-    }
-    return dirty.length > 0;
+async function askAboutPlan(plan: Plan): Promise<ProposalDialog<PlanDecision>> {
+  const { items, hasWritten } = plan;
+  const wasDirty = isDirty();
+  await settleOpenText();
+  const unsaved = items.filter((item) => isUnsaved(item, items));
+  if (unsaved.length === 0 && (wasDirty || hasWritten()) && items.some(isOpen)) {
+    return decided(OUTDATED);
+  }
+  const decide = (decision: PlanDecision): PlanDecision =>
+    unsaved.length > 0 ? { ...decision, unsaved: unsaved.map(({ index }) => index) } : decision;
+  const offered = items.filter((item) => !unsaved.includes(item));
+  if (offered.length === 0) return decided(decide(REFUSED));
+  const { close, result } = openPlanDialog(
+    { ...plan, items: offered },
+    unsaved.length > 0 ? nameOpenNote() : "",
+  );
+  return {
+    close,
+    result: result.then(async (decision) => {
+      if (decision.isOutdated) await settleOpenText();
+      return decide(decision);
+    }),
   };
-  const list = element(
-    "div",
-    { class: "dialog-body plan-items" },
-    ...rows.map((row) => describeRow(row, items.length === 1)),
+}
+
+const isOpen = ({ path }: PlanDialogItem) => isOpenIn(path);
+
+/** Its note holds text that can't be saved. Nor can links follow such a note's new title. */
+function isUnsaved({ path, linksOf = [] }: PlanDialogItem, items: readonly PlanDialogItem[]) {
+  const renames = items.filter(({ index }) => linksOf.includes(index));
+  return isOpenDirty(path) || (renames.length > 0 && renames.every((one) => isOpenDirty(one.path)));
+}
+
+const decided = (decision: PlanDecision): ProposalDialog<PlanDecision> => ({
+  close() {},
+  result: Promise.resolve(decision),
+});
+
+/** `unsaved` names the note whose changes are not among the items, if there is one. */
+function openPlanDialog(
+  { planId, pluginId, pluginName, items, canUndo }: PlanApprovalRequest,
+  unsaved: string,
+): ProposalDialog<PlanDecision> {
+  const plan = drawPlan(items, (index, start) =>
+    vrelkaAPI.pluginsApi.moreChanges(planId, index, start),
   );
   const discard = dialogButton("discard", t("app.plugUi.pp.discard"));
   const toggle = dialogButton("toggle", "");
   const approve = dialogButton("ok", "", "primary");
+  const name = pluginName || pluginId;
   const description =
     items.length === 1
-      ? t("app.plugUi.pp.descOne", { name: pluginName })
-      : t("app.plugUi.pp.descMany", { name: pluginName, count: items.length });
+      ? t("app.plugUi.pp.descOne", { name })
+      : t("app.plugUi.pp.descMany", { name, count: items.length });
+  const warnings = [
+    canUndo ? "" : t("app.plugUi.pp.cannotUndo"),
+    unsaved && t("app.plugUi.pp.unsaved", { title: unsaved }),
+  ];
 
   const refreshButtons = () => {
-    const open = rows.filter(({ box }) => !box.disabled);
-    const count = approvedIndices(rows).length;
-    const areAllTicked = count === open.length;
-    approve.disabled = count === 0;
+    const { approved, open } = plan.count();
+    const areAllTicked = approved === open;
+    approve.disabled = approved === 0;
     approve.textContent =
-      count === 0 ? t("app.plugUi.pp.tickAbove") : t("app.plugUi.pp.approveSelected", { count });
+      approved === 0
+        ? t("app.plugUi.pp.tickAbove")
+        : t("app.plugUi.pp.approveSelected", { count: approved });
     // A single row is better unticked at its own box.
-    toggle.hidden = open.length === 0 || (areAllTicked && open.length === 1);
+    toggle.hidden = open === 0 || (areAllTicked && open === 1);
     toggle.textContent = t(areAllTicked ? "app.plugUi.pp.clearSelection" : "app.plugUi.pp.tickAll");
   };
-  const followRenames = () => {
-    for (const rename of rows.filter(({ item }) => item.type === "rename")) {
-      followRename(rename, rows);
-    }
-  };
+  plan.element.addEventListener("change", refreshButtons);
+  refreshButtons();
 
-  const { dialog, answer, answered } = openSmallDialog<PlanDecision>({
+  const { answer, answered } = openSmallDialog<PlanDecision>({
     content: [
       element("div", { class: "prompt-title" }, t("app.plugUi.pp.title")),
       element("p", { class: "dialog-message" }, description),
-      ...(canUndo
-        ? []
-        : [element("p", { class: "plan-item-warning" }, t("app.plugUi.pp.cannotUndo"))]),
-      list,
+      ...warnings
+        .filter((warning) => warning !== "")
+        .map((warning) => element("p", { class: "plan-item-warning" }, warning)),
+      plan.element,
       element("div", { class: "prompt-actions" }, discard, toggle, approve),
     ],
-    dismissed: { approved: [] },
+    dismissed: REFUSED,
     // The sheets of design packs end here.
     className: "plugin-plan-overlay",
     surfaceClass: "plan-dialog",
@@ -141,90 +124,13 @@ export function showPluginPlanDialog({
     primaryAction: approve,
     isKept: true,
     isUnasked: true,
-  });
-  blockDirtyRows();
-  refreshButtons();
-  // It may have waited for a pause in what the user was writing. A button that is drawn anew while it is
-  // pressed gets no click.
-  dialog.addEventListener("focusin", () => blockDirtyRows() && refreshButtons());
-  list.addEventListener("change", ({ target }) => {
-    const row = rows.find(({ box }) => box === target);
-    if (row?.item.type === "rename") followRename(row, rows);
-    refreshButtons();
+    givenWay: OUTDATED,
   });
   toggle.addEventListener("click", () => {
-    const open = rows.filter(({ box }) => !box.disabled);
-    const ticksAll = open.some(({ box }) => !box.checked);
-    for (const { box } of open) box.checked = ticksAll;
-    followRenames();
+    plan.toggleAll();
     refreshButtons();
   });
-  discard.addEventListener("click", () => answer({ approved: [] }));
-  approve.addEventListener("click", () => answer({ approved: approvedIndices(rows) }));
-  return { close: () => answer({ approved: [] }), result: answered };
-}
-
-function approvedIndices(rows: readonly Row[]): number[] {
-  return rows.filter(({ box }) => box.checked && !box.disabled).map(({ item }) => item.index);
-}
-
-/** Links can't lead to names that no note gets. */
-function followRename(rename: Row, rows: readonly Row[]): void {
-  for (const { item, box, isDirty } of rows) {
-    if (!item.linksOf?.includes(rename.item.index) || isDirty) continue;
-    const isNeeded = rows.some(
-      (row) => item.linksOf?.includes(row.item.index) && row.box.checked && !row.box.disabled,
-    );
-    box.checked = isNeeded && (box.checked || rename.box.checked);
-    box.disabled = !isNeeded;
-  }
-}
-
-function describeRow({ item, box, dirtyWarning }: Row, isOnlyOne: boolean): HTMLElement {
-  const { title, path, summary, diff, command, warnings } = item;
-  const name = element("span", { class: "plan-item-name" }, element("b", {}, title || path));
-  if (title) name.append(element("span", { class: "plan-item-path" }, path));
-  const label = element(
-    "label",
-    { class: "plan-item-head" },
-    box,
-    name,
-    element("span", { class: "plan-item-action" }, actionLabel(item)),
-  );
-  const notes = warnings.map(warningText).filter((text) => text !== "");
-  return element(
-    "div",
-    { class: "plan-item" },
-    label,
-    element("p", {}, command ? summary : `${summary} · ${describeCounts(diff)}`),
-    ...notes.map((text) => element("p", { class: "plan-item-warning" }, text)),
-    dirtyWarning,
-    ...(diff ? [describeLines(diff, isOnlyOne)] : []),
-  );
-}
-
-function actionLabel({ type, linksOf }: PlanDialogItem): string {
-  return t(linksOf ? "app.plugUi.pp.linkUpdate" : ACTION_LABELS[type]);
-}
-
-function describeCounts(diff: DiffSummary | null): string {
-  const { removedCount: removed = 0, addedCount: added = 0 } = diff ?? {};
-  return t("app.plugUi.pp.counts", { removed, added });
-}
-
-function warningText(warning: PlanWarning): string {
-  if (warning === "almost-all") return t("app.plugUi.pp.almostAll");
-  return `⚠️ ${warning.message}`;
-}
-
-function describeLines({ removed, added, truncated }: DiffSummary, open: boolean): HTMLElement {
-  const lines = element(
-    "pre",
-    {},
-    ...removed.map((line) => element("del", {}, `− ${line}\n`)),
-    ...added.map((line) => element("ins", {}, `+ ${line}\n`)),
-    truncated ? t("app.plugUi.pp.truncated") : "",
-  );
-  const summary = element("summary", {}, t("app.plugUi.pp.showLines"));
-  return element("details", { class: "plan-item-lines", open }, summary, lines);
+  discard.addEventListener("click", () => answer(REFUSED));
+  approve.addEventListener("click", () => answer({ approved: plan.approved() }));
+  return { close: () => answer(REFUSED), result: answered };
 }

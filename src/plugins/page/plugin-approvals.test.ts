@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { connectEditor, type EditorServices } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { closeManagedDialogs } from "../../frame/page/dialogs/dialog";
 import { setTree } from "../../frame/page/state";
@@ -12,6 +13,7 @@ const backEnd = vi.hoisted(() => {
     confirmPlanResult: vi.fn(async () => ({ ok: true })),
     confirmCreateResult: vi.fn(async () => ({ ok: true })),
     replyOpenDirty: vi.fn(async () => ({ ok: true })),
+    moreChanges: vi.fn(),
   };
   const pluginsApi = new Proxy(answers as Record<string, unknown>, {
     get: (_, name: string) =>
@@ -51,16 +53,32 @@ const PLAN = [
   linkOf(2, "A/B/Beet.md"),
   linkOf(3, "A/C/Tee.md"),
 ];
-const propose = async (planId: string, items: unknown[] = PLAN) => {
-  backEnd.send("onConfirmPlan", { planId, pluginId: "p", pluginName: "P", items, canUndo: true });
-  await vi.waitFor(() => expect(boxes()).toHaveLength(items.length));
+const send = (planId: string, items: unknown[] = PLAN) =>
+  backEnd.send("onConfirmPlan", {
+    planId,
+    pluginId: "p",
+    pluginName: planId,
+    items,
+    canUndo: true,
+  });
+const propose = async (planId: string, items?: unknown[]) => {
+  send(planId, items);
+  await vi.waitFor(() => expect(find(".plan-dialog")).not.toBeNull());
+  for (const details of document.querySelectorAll("details")) {
+    details.dispatchEvent(new Event("toggle"));
+  }
 };
 
+let canSave = true;
+connectEditor({
+  saveNote: async () => (canSave ? { version: "w" } : Promise.reject(new Error("full"))),
+} as unknown as EditorServices);
 wireApprovals(async () => () => {});
 
 beforeEach(() => {
   setTree([folder("A", [folder("A/B"), folder("A/C")])]);
   vi.clearAllMocks();
+  canSave = true;
 });
 afterEach(() => {
   find('[data-action="discard"]')?.click();
@@ -76,36 +94,90 @@ test("links follow a new name only while the renaming itself is approved", async
     act();
     steps.push(ticks());
   };
+  // The renaming, its links, those of each note, and the deletion.
   step(() => boxes()[0]?.click());
   step(() => press("toggle"));
   step(() => press("toggle"));
   step(() => boxes()[0]?.click());
-  step(() => boxes()[2]?.click());
-  expect(steps).toEqual(["x - x x", "- - (-) (-)", "x x x x", "- - (-) (-)", "x - x x", "x - - x"]);
+  step(() => boxes()[1]?.click());
+  step(() => boxes()[3]?.click());
+  expect(steps).toEqual([
+    "x x x x -",
+    "- (-) (-) (-) -",
+    "x x x x x",
+    "- (-) (-) (-) -",
+    "x x x x -",
+    "x - - - -",
+    "x - - x -",
+  ]);
   press("ok");
   await vi.waitFor(() =>
     expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p1", { approved: [0, 3] }),
   );
 });
 
-test.each([
-  ["A/B/Rose.md", "(-) - (-) (-)"],
-  ["A/C/Tee.md", "x (-) x (-)"],
-])("what would change the unsaved note %s can't be approved", async (relPath, expected) => {
-  openUnsaved(relPath);
-  await propose("p2");
-  expect(ticks()).toBe(expected);
-  press("toggle");
-  press("toggle");
-  expect(ticks()).not.toContain("(x)");
-  backEnd.send("onQueryOpenDirty", { queryId: 7, paths: ["A/D", relPath] });
+test("a row says what changes, and shows the places that it leaves out", async () => {
+  const line = (text: string, kind = "added") => ({ kind, text });
+  const shown = { lines: [line("<b>eins")], places: 3, placesLeft: 2 };
+  const diff = { removedCount: 0, addedCount: 3, shown };
+  const places = { path: "A/B/Rose.md", newPath: "A/C/Rose.md" };
+  const edit = item(0, "A/B/Tee.md", { summary: "Ersetzen", diff });
+  await propose("p2", [edit, item(1, "", { type: "move", summary: "Verschieben", ...places })]);
+  const texts = [...document.querySelectorAll(".plan-item > p")].map((one) => one.textContent);
+  expect(texts).toEqual(["Ersetzen · −0 / +3 Zeilen", "Verschieben · A / B → A / C"]);
+  const more = find(".plan-item-more");
+  expect([find("summary"), more].map((one) => one.textContent)).toEqual([
+    "3 geänderte Stellen anzeigen",
+    "2 weitere Stellen anzeigen",
+  ]);
+  backEnd.moreChanges.mockResolvedValue({ lines: [line("", "gap"), line("zwei")], placesLeft: 0 });
+  more.click();
+  await vi.waitFor(() => expect(more.hidden).toBe(true));
+  expect(backEnd.moreChanges).toHaveBeenCalledWith("p2", 0, 1);
+  expect(find("pre").textContent).toBe("+ <b>eins\n+ zwei\n");
+});
+
+test("a plan never meets a note half written: it is saved, and the plan made anew", async () => {
+  openUnsaved("A/C/Tee.md");
+  backEnd.send("onQueryOpenDirty", { queryId: 7, paths: ["A/D", "A/C"] });
   expect(backEnd.replyOpenDirty).toHaveBeenCalledWith(7, true);
+  send("p3");
+  const outdated = { approved: [], isOutdated: true };
+  await vi.waitFor(() => expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p3", outdated));
+  expect(session.isDirty()).toBe(false);
+
+  const note = document.body.appendChild(document.createElement("textarea"));
+  note.focus();
+  await propose("p4");
+  find(".plan-dialog").dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+  expect([find(".plan-dialog"), document.activeElement]).toEqual([null, note]);
+  await vi.waitFor(() => expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p4", outdated));
+  note.remove();
+});
+
+test.each([
+  ["A/B/Rose.md", [0, 2, 3]],
+  ["A/C/Tee.md", [1, 3]],
+])("the note %s that can't be saved loses only its own rows", async (relPath, unsaved) => {
+  canSave = false;
+  openUnsaved(relPath);
+  await propose("p5");
+  expect(find(".plan-item-warning").textContent).toMatch(
+    /^„(Rose|Tee)“ lässt sich gerade nicht speichern/,
+  );
+  press("discard");
+  const refusal = { approved: [], unsaved };
+  await vi.waitFor(() => expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p5", refusal));
+  send("p6", [item(0, relPath)]);
+  const nothing = { approved: [], unsaved: [0] };
+  await vi.waitFor(() => expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p6", nothing));
+  expect(find(".plan-dialog")).toBeNull();
 });
 
 test("no key or click that was on its way answers a plan", async () => {
   const focused = () => (document.activeElement as HTMLElement).dataset.action;
   await propose("first");
-  backEnd.send("onConfirmPlan", { planId: "second", pluginId: "p", pluginName: "P", items: PLAN });
+  send("second");
   press("ok");
   await vi.waitFor(() => expect(find('[data-action="ok"]')).not.toBeNull());
   const dialog = find(".plan-dialog");
@@ -122,24 +194,10 @@ test("no key or click that was on its way answers a plan", async () => {
   expect(backEnd.confirmPlanResult).toHaveBeenCalledOnce();
 });
 
-test("a note that is written in while the question waits can't be approved any more", async () => {
-  await propose("late");
-  openUnsaved("A/C/Tee.md");
-  find('[data-action="discard"]').focus();
-  expect(ticks()).toBe("x (-) x (-)");
-});
-
 test("plans wait for each other, and one that has expired is never shown", async () => {
   await propose("first");
-  for (const planId of ["expired", "last"]) {
-    backEnd.send("onConfirmPlan", {
-      planId,
-      pluginId: "p",
-      pluginName: planId,
-      items: PLAN,
-      canUndo: true,
-    });
-  }
+  send("expired");
+  send("last");
   backEnd.send("onConfirmPlanCancel", { planId: "expired" });
   backEnd.send("onConfirmPlanCancel", { planId: "first" });
   await vi.waitFor(() => expect(find(".dialog-message").textContent).toContain("„last“"));

@@ -1,9 +1,8 @@
 // What plugins propose and what becomes of it. The dialogs that ask the user are connected here.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath, isDirty } from "../../editor/page/editor";
+import { getOpenRelPath } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
-import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
@@ -11,6 +10,7 @@ import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { describeLocation, showAppliedPlan } from "./applied-plans";
 import { wirePluginCreate } from "./note-proposal-dialog";
+import { isOpenDirty } from "./open-text";
 import { wirePluginPlan } from "./plan-dialog";
 import { showPluginNotice } from "./plugin-notice";
 import type { LendFocus } from "./proposal-queue";
@@ -20,7 +20,7 @@ const TARGET_KEY = "vrelka-wiki.pluginNoteTarget";
 /** Called once, when the page loads. */
 export function wireApprovals(lendFocus: LendFocus): void {
   const { pluginsApi } = vrelkaAPI;
-  wirePluginPlan({ isOpenDirty, lendFocus });
+  wirePluginPlan(lendFocus);
   pluginsApi.onQueryOpenDirty(
     ({ queryId, paths }) => void pluginsApi.replyOpenDirty(queryId, paths.some(isOpenDirty)),
   );
@@ -43,11 +43,6 @@ export function wireApprovals(lendFocus: LendFocus): void {
     const plugin = pluginName || t("app.plug.aPlugin");
     showPluginNotice(t("app.plug.createFailed", { title, plugin }), t("app.plug.failedAria"));
   });
-}
-
-/** Whether the note, or one in the folder, holds changes that are not on disk yet. */
-function isOpenDirty(relPath: string): boolean {
-  return isDirty() && entryMutationAffectsOpenNote(relPath, getOpenRelPath());
 }
 
 function openSubCategory(): string | null {

@@ -11,6 +11,7 @@ import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page
 import type { PluginInvokeResult } from "../common/records";
 import { undoPluginPlan } from "./applied-plans";
 import { currentNoteSnapshot } from "./current-note";
+import { settleOpenText } from "./open-text";
 import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
 import { wireApprovals } from "./plugin-approvals";
@@ -91,9 +92,8 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
 }
 
 async function invoke(id: string, method: string, given: unknown): Promise<PluginInvokeResult> {
-  if (READING_METHODS.includes(method)) {
-    await saveNow().catch(() => {});
-  }
+  if (method === "plan.propose") await settleOpenText();
+  else if (READING_METHODS.includes(method)) await saveNow().catch(() => {});
   return vrelkaAPI.pluginsApi.invoke(id, method, given);
 }
 

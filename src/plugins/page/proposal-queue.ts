@@ -21,7 +21,7 @@ export function createProposalQueue<Proposal, Decision>({
   reply,
 }: {
   lendFocus: LendFocus;
-  show(proposal: Proposal): ProposalDialog<Decision>;
+  show(proposal: Proposal): ProposalDialog<Decision> | Promise<ProposalDialog<Decision>>;
   reply(id: string, decision: Decision): Promise<unknown>;
 }): ProposalQueue<Proposal> {
   const pending = new Map<string, AbortController>();
@@ -31,7 +31,8 @@ export function createProposalQueue<Proposal, Decision>({
     try {
       const giveFocusBack = await lendFocus();
       if (signal.aborted) return;
-      const { close, result } = show(proposal);
+      const { close, result } = await show(proposal);
+      if (signal.aborted) close();
       signal.addEventListener("abort", close);
       const decision = await result;
       giveFocusBack();

@@ -22,6 +22,8 @@ interface SmallDialogOptions<Answer>
   content: (Node | string)[];
   /** The answer when the dialog ends without one: by Escape, the backdrop or another dialog. */
   dismissed: Answer;
+  /** The answer when it gives way to whoever writes on. Without one, it comes again later. */
+  givenWay?: Answer;
   /** Further classes of the overlay. */
   className?: string;
   /** Further classes of the surface. */
@@ -43,6 +45,7 @@ export interface SmallDialog<Answer> {
 export function openSmallDialog<Answer>({
   content,
   dismissed,
+  givenWay,
   className = "",
   surfaceClass = "",
   label,
@@ -83,7 +86,7 @@ export function openSmallDialog<Answer>({
       overlay,
       dialog,
       onRequestClose: () => answer(dismissed),
-      onGivenWay: stopWaiting && waitAgain,
+      onGivenWay: givenWay === undefined ? stopWaiting && waitAgain : () => answer(givenWay),
     });
     // The keys scroll it.
     const message = dialog.querySelector<HTMLElement>(".dialog-message");

@@ -823,18 +823,21 @@ export default {
         "Das Plugin „{name}“ schlägt eine Änderung vor. Es wird nichts geändert, bevor du freigibst.",
       descMany:
         "Das Plugin „{name}“ schlägt {count} Änderungen vor. Es wird nichts geändert, bevor du freigibst.",
-      dirty:
-        "Diese Notiz ist im Editor mit ungespeicherten Änderungen geöffnet. Erst speichern, dann neu vorschlagen.",
+      unsaved:
+        "„{title}“ lässt sich gerade nicht speichern. Was diese Notiz ändern würde, ist deshalb nicht dabei.",
       cannotUndo:
         "Das lässt sich danach nicht rückgängig machen: Die bisherigen Texte sind dafür zu groß.",
       showLines: "Geänderte Zeilen anzeigen",
-      truncated: "… (Anzeige gekürzt)\n",
+      showPlaces: "{count} geänderte Stellen anzeigen",
+      moreOne: "Den Rest anzeigen",
+      moreMany: "{count} weitere Stellen anzeigen",
+      linksOne: "Wiki-Links in einer Notiz anpassen",
+      linksMany: "Wiki-Links in {count} Notizen anpassen",
       discard: "Verwerfen",
       tickAbove: "Bitte oben anhaken",
       approveSelected: "Ausgewählte freigeben ({count})",
       clearSelection: "Auswahl aufheben",
       tickAll: "Alle anhaken",
-      linkUpdate: "Wiki-Link anpassen",
     },
     pc: {
       title: "Notiz anlegen?",

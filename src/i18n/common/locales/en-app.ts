@@ -806,17 +806,20 @@ export default {
       descOne: "The plugin “{name}” proposes one change. Nothing is changed until you approve it.",
       descMany:
         "The plugin “{name}” proposes {count} changes. Nothing is changed until you approve them.",
-      dirty:
-        "This note is open in the editor with unsaved changes. Save it first, then have the change proposed again.",
+      unsaved:
+        "“{title}” can’t be saved at the moment. What would change this note is therefore left out.",
       cannotUndo: "This can’t be undone afterwards: the present texts are too large for that.",
       showLines: "Show changed lines",
-      truncated: "… (display shortened)\n",
+      showPlaces: "Show {count} changed places",
+      moreOne: "Show the rest",
+      moreMany: "Show {count} more places",
+      linksOne: "Update wiki links in one note",
+      linksMany: "Update wiki links in {count} notes",
       discard: "Discard",
       tickAbove: "Please tick above",
       approveSelected: "Approve selected ({count})",
       clearSelection: "Clear selection",
       tickAll: "Tick all",
-      linkUpdate: "Update wiki link",
     },
     pc: {
       title: "Create note?",

@@ -1,0 +1,24 @@
+// The text that somebody is writing, as far as plans of plugins concern it.
+import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
+import { whenWritingPauses } from "../../frame/page/attention";
+import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
+import { openNoteTitle } from "./current-note";
+
+/** Waits for a pause, and saves what can be saved: a plan would meet an old text otherwise. */
+export async function settleOpenText(): Promise<void> {
+  await new Promise<void>((resolve) => whenWritingPauses(resolve));
+  await saveUntilClean();
+}
+
+/** Whether the note, or one in the folder, holds changes that are not on disk. */
+export const isOpenDirty = (relPath: string): boolean => isDirty() && isOpenIn(relPath);
+
+/** Whether it is the open note, or a folder with that note in it. */
+export const isOpenIn = (relPath: string): boolean =>
+  entryMutationAffectsOpenNote(relPath, getOpenRelPath());
+
+/** Also of a note that the editor keeps behind another page. */
+export function nameOpenNote(): string {
+  const fileName = getOpenRelPath()?.split("/").at(-1) ?? "";
+  return openNoteTitle() || fileName.replace(/\.md$/i, "");
+}
