@@ -80,6 +80,7 @@ afterAll(async () => {
 async function openPanel(id: string): Promise<void> {
   await application.click("#titlebarPluginsBtn");
   await application.click(`[data-choice="panel:pushy:${id}"]`);
+  await application.find(".plugin-panel-drawer:not([hidden], .is-loading)");
 }
 
 test("a panel opens nothing over a note in which somebody writes", async () => {
