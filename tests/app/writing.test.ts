@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { startTestServer, TEST_USER } from "../../src/sync/main/test-server";
+import { createSecureWebDavClient } from "../../src/sync/main/webdav-client";
 import { type Application, readNoteFile, sendClip, startApplication } from "./application";
 
 const NOTES = ["Ahorn", "Birke", "Eiche"].map((title) => `Haus/Baum/${title}.md`);
@@ -14,12 +16,26 @@ let written: string[];
 
 beforeEach(async () => {
   application = await startApplication({
-    notes: Object.fromEntries(NOTES.map((relPath) => [relPath, "# Baum\n\n[[Eiche]]\n\n"])),
-    config: { categoryStartupBehavior: "allOpen", editor: { autoSave: 1 } },
+    notes: Object.fromEntries(
+      NOTES.map((relPath) => [
+        relPath,
+        `---\nbacklinkTo: ${NOTES[0]}\n---\n# Baum\n\n[[Eiche]]\n\n`,
+      ]),
+    ),
+    config: {
+      categoryStartupBehavior: "allOpen",
+      editor: { autoSave: 1, askTemplateOnNewNote: false },
+    },
   });
   written = [];
 });
 afterEach(() => application.stop());
+
+/** Behind all that is written. */
+async function goOn(): Promise<void> {
+  await application.click(".cm-content .cm-line:last-child");
+  await chord(Key.CONTROL, Key.END);
+}
 
 const openNote = (relPath: string) => application.click(`.nav-link[data-relpath="${relPath}"]`);
 const press = (...keys: string[]) =>
@@ -53,8 +69,11 @@ async function holdBackEnd(times: number, firstAfter = 300): Promise<void> {
 async function expectEveryWordOnce(): Promise<void> {
   await chord(Key.CONTROL, "s");
   const folder = "Haus/Baum";
+  // A note that is being saved stands there a second time for a moment, under another ending.
+  const notes = () =>
+    readdirSync(join(application.wiki, folder)).filter((name) => name.endsWith(".md"));
   const words = () =>
-    readdirSync(join(application.wiki, folder)).flatMap(
+    notes().flatMap(
       (name) => readNoteFile(application, `${folder}/${name}`).match(/\bw\d+\b/g) ?? [],
     );
   const expected = written.map((word) => word.trim());
@@ -78,6 +97,35 @@ test("every word that is typed on the way from note to note stands in one of the
   await expectEveryWordOnce();
 });
 
+test("who goes to the search before the next note stands keeps the focus there, and no word is lost", async () => {
+  const { click, driver, find, wait } = application;
+  const searchDuring = async (order: () => Promise<void>, title: string) => {
+    const held = holdBackEnd(1, 0);
+    await delay(50);
+    await order();
+    await chord(Key.CONTROL, "k");
+    await press("gridlay");
+    await held;
+    const shown = () =>
+      driver.executeScript('return document.querySelector(".note-title-input")?.value');
+    await wait(async () => (await shown()) === title, `${title} is open`);
+    await press(" gridlay");
+    expect(await (await find("#navSearch")).getAttribute("value")).toBe("gridlay gridlay");
+  };
+  await openNote(NOTES[0] as string);
+  await click(".cm-content");
+  await searchDuring(async () => {
+    await chord(Key.ALT, Key.ARROW_RIGHT);
+    await write(2);
+  }, "Birke");
+  await goOn();
+  await chord(Key.CONTROL, "n");
+  await find(".prompt-input:focus");
+  await press("Linde");
+  await searchDuring(() => press(Key.ENTER), "Linde");
+  await expectEveryWordOnce();
+});
+
 test("nothing that ends by itself takes a word from whoever writes", async () => {
   const { click, driver, find, folder, wait, wiki } = application;
   const answer = (...values: string[]) =>
@@ -85,10 +133,6 @@ test("nothing that ends by itself takes a word from whoever writes", async () =>
       join(folder, "answers.jsonl"),
       values.map((value) => `${JSON.stringify(value)}\n`).join(""),
     );
-  const goOn = async () => {
-    await click(".cm-content .cm-line:last-child");
-    await chord(Key.CONTROL, Key.END);
-  };
   await openNote(OAK);
   await find(".cm-content");
 
@@ -137,4 +181,56 @@ test("nothing that ends by itself takes a word from whoever writes", async () =>
   await write(20);
   await expectEveryWordOnce();
   expect(readNoteFile(application, "Haus/Baum/Eiche alt.md")).toContain(written.join("").trim());
+});
+
+test("who writes on after a new title notices no stored picture and no sync that ends", async () => {
+  const { click, driver, find, wait, wiki } = application;
+  const server = await startTestServer();
+  const { username, password } = TEST_USER;
+  const client = createSecureWebDavClient(server.url, username, password, true);
+  await client.createDirectory("Haus/Baum", { recursive: true });
+  await client.putFileContents("Haus/Baum/Linde.md", "Linde\n");
+  const paste = () =>
+    driver.executeScript(`
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["<svg/>"], "Bild.svg", { type: "image/svg+xml" }));
+      document.querySelector(".cm-content").dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));`);
+
+  await openNote(OAK);
+  await click("#titlebarSyncStatus");
+  await find('.sync-modal [data-action="close-x"]:focus');
+  await (await find("#syncModalUrl")).sendKeys(server.url);
+  await (await find("#syncModalUser")).sendKeys(username);
+  await (await find("#syncModalPass")).sendKeys(password);
+  await click("#syncModalSelfSigned");
+  await click('[data-action="syncall"]');
+  await click('[data-action="ok"]');
+  const held = holdBackEnd(8, 0);
+  await click('.sync-modal [data-action="close-x"]');
+  await click("#noteTitleInput");
+  await press(" neu", Key.ENTER);
+  for (let picture = 0; picture < 3; picture += 1) {
+    await write(6);
+    await paste();
+  }
+  await write(6);
+  await held;
+  await click('.prompt-overlay [data-action="ok"]');
+  await wait(() => existsSync(join(wiki, "Haus/Baum/Eiche neu.md")), "the note has its new name");
+  await wait(() => existsSync(join(wiki, "Haus/Baum/Linde.md")), "the other note is there");
+
+  // The button of a link that was taken away has no claim to the focus by now.
+  const removal = holdBackEnd(1, 0);
+  await delay(50);
+  await click("#btnRemoveBacklink");
+  await goOn();
+  await write(8);
+  await removal;
+  await write(8);
+  await expectEveryWordOnce();
+  const text = readNoteFile(application, "Haus/Baum/Eiche neu.md");
+  expect(text.match(/\bw\d+\b/g)).toEqual(written.map((word) => word.trim()));
+  expect(text.match(/!\[Bild\]/g)).toHaveLength(3);
+  await server.stop();
 });

@@ -29,12 +29,20 @@ export function setEditorContent(text: string): void {
 }
 
 export function insertAtCursor(text: string): void {
-  edit((view) => {
-    const insert = view.state.toText(text);
-    const { from, to } = view.state.selection.main;
-    const selection = { anchor: from + insert.length };
-    view.dispatch({ changes: { from, to, insert }, selection, scrollIntoView: true });
-  });
+  edit((view) => replaceSelected(view, text));
+}
+
+/** What was typed while no editor could take it. Whoever has the focus by now keeps it. */
+export function insertTyped(text: string): void {
+  const view = openView();
+  if (text && view && !view.state.readOnly) replaceSelected(view, text);
+}
+
+function replaceSelected(view: EditorView, text: string): void {
+  const insert = view.state.toText(text);
+  const { from, to } = view.state.selection.main;
+  const selection = { anchor: from + insert.length };
+  view.dispatch({ changes: { from, to, insert }, selection, scrollIntoView: true });
 }
 
 /** Completes with false when its text is no longer open. */

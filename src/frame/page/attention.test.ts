@@ -42,6 +42,7 @@ it.each([
   ["a command", "note", "s", { ctrlKey: true }, false],
   ["Escape", "note", "Escape", {}, false],
   ["Enter in a field of one line", "title", "Enter", {}, false],
+  ["Tab from a field to the next", "title", "Tab", {}, true],
   ["a key on a button", "button", " ", {}, false],
 ] as const)("%s: writing is %s", (_what, id, key, init, isWriting) => {
   click(id);
@@ -98,6 +99,18 @@ describe("a dialog that comes while somebody writes", () => {
     expect(await answer).toBe(false);
   });
 
+  it("gives way as well to whoever begins to write when it comes", async () => {
+    click("note");
+    await pause(4);
+    const answer = showConfirmDialog({ title: "Fertig" });
+    await pause(0.1);
+    press("a");
+    expect([dialog(), document.activeElement?.id]).toEqual([null, "note"]);
+    await pause(2.2);
+    press("Escape");
+    expect(await answer).toBe(false);
+  });
+
   it("comes at once for whoever has asked for it", () => {
     click("note");
     press("a");
@@ -113,6 +126,9 @@ it("gives the focus to what was asked for, unless the person has gone elsewhere"
   expect(mayFocus()).toBe(true);
   // The application's own moves don't count.
   byId("title").focus();
+  expect(mayFocus()).toBe(true);
+  // Nor do letters that are typed while one waits.
+  press("a");
   expect(mayFocus()).toBe(true);
   click("note");
   expect(mayFocus()).toBe(false);

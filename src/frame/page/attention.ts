@@ -1,6 +1,6 @@
 // What the person at the window is doing. What the application does by itself keeps out of the way:
 // it takes no focus from somebody who has gone elsewhere, and no dialog comes between two words.
-import { focusedElement, isTab, TEXT_FIELD } from "./focus";
+import { focusedElement, isComposing, isTab, TEXT_FIELD } from "./focus";
 import { els } from "./state";
 
 /** Nobody who is still writing or clicking rests for so long. */
@@ -14,6 +14,8 @@ const EDITING_KEYS = /^(Backspace|Delete|Arrow.*|Home|End|PageUp|PageDown|Dead|P
 const EDITING_COMMANDS = new Set([..."acvxyz"]);
 
 let inputs = 0;
+/** What can lead elsewhere. Letters alone don't. */
+let moves = 0;
 let lastInputAt = Number.NEGATIVE_INFINITY;
 /** The last key or press went into a text; a button or a command would have asked for something. */
 let wentIntoText = false;
@@ -29,6 +31,7 @@ function noteInput(event: Event): void {
   if (event.type === "input") return;
   if (event instanceof KeyboardEvent && MODIFIERS.has(event.key)) return;
   inputs += 1;
+  if (!(event instanceof KeyboardEvent && isLetter(event))) moves += 1;
   const field = event.target instanceof Element ? event.target.closest(TEXT_FIELD) : null;
   wentIntoText =
     field !== null &&
@@ -38,20 +41,30 @@ function noteInput(event: Event): void {
 
 function isTextKey(event: KeyboardEvent, field: Element): boolean {
   const { key, ctrlKey, altKey, metaKey } = event;
-  if (event.isComposing || event.keyCode === 229) return true;
   if (EDITING_KEYS.test(key)) return !altKey;
   if (key === "Enter" || isTab(event)) {
     // With a list of suggestions open, these keys choose from it.
     const isChoice = field.hasAttribute("aria-activedescendant");
-    return !isChoice && !(field instanceof HTMLInputElement) && !ctrlKey;
+    return !isChoice && !ctrlKey && (isTab(event) || !(field instanceof HTMLInputElement));
   }
+  const isCommand = key.length === 1 && (ctrlKey || metaKey);
+  return isLetter(event) || (isCommand && EDITING_COMMANDS.has(key.toLowerCase()));
+}
+
+function isLetter(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, altKey, metaKey } = event;
+  if (isComposing(event) || key === "Dead") return true;
   if (key.length !== 1) return false;
-  if (event.getModifierState("AltGraph")) return true;
-  return ctrlKey || metaKey ? EDITING_COMMANDS.has(key.toLowerCase()) : !altKey;
+  return event.getModifierState("AltGraph") || !(ctrlKey || altKey || metaKey);
 }
 
 /** With Ctrl or another button it follows a link or opens a menu. */
 const isPlainPress = ({ button, ctrlKey }: MouseEvent): boolean => button === 0 && !ctrlKey;
+
+/** For a key that leads from a field into a text: whoever presses it writes on there. */
+export function goOnWriting(): void {
+  wentIntoText = true;
+}
 
 /** A later answer comes as a surprise. */
 const STILL_EXPECTED_MS = 2000;
@@ -102,10 +115,10 @@ export function watchWriting(): () => boolean {
  */
 export function claimFocus(): () => boolean {
   const from = focusedElement();
-  const isUntouched = watchHands();
+  const before = moves;
   return () => {
     const focused = focusedElement();
     if (!focused || focused === from || focused === els.contentScroll) return true;
-    return isUntouched() && !focused.closest('[aria-modal="true"]');
+    return moves === before && !focused.closest('[aria-modal="true"]');
   };
 }

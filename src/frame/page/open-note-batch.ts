@@ -3,7 +3,7 @@
 import {
   closeEditor,
   getOpenRelPath,
-  insertAtCursor,
+  insertTyped,
   retargetOpenNote,
 } from "../../editor/page/editor";
 import { startEditorInputBuffer } from "./editor-input-buffer";
@@ -32,7 +32,8 @@ export async function changeAroundOpenNote<Result>({
   if (!(await saveOpenNoteFirst())) return null;
   const focused = focusedElement();
   const isWriting = focused?.closest(".cm-content") != null;
-  const typed = isWriting ? startEditorInputBuffer() : null;
+  const acceptTarget = (target: EventTarget | null) => target === focused || !focusedElement();
+  const typed = isWriting ? startEditorInputBuffer({ acceptTarget }) : null;
   const freePage = openRelPath === shownNoteRelPath() ? holdShownPage() : () => {};
   try {
     const result = await change(openRelPath);
@@ -42,7 +43,7 @@ export async function changeAroundOpenNote<Result>({
     freePage();
     if (focused?.isConnected && !focusedElement()) focusElement(focused);
     const text = typed?.stop();
-    if (text && document.activeElement === focused) insertAtCursor(text);
+    if (text && focused?.isConnected) insertTyped(text);
   }
 }
 

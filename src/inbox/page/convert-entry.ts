@@ -1,5 +1,6 @@
 // Leads from an entry of the inbox to the draft of a note: a new one, or one that is extended.
 
+import { claimFocus } from "../../frame/page/attention";
 import {
   closeManagedDialogs,
   dialogButton,
@@ -65,11 +66,12 @@ async function appendToNote(entry: IncomingEntry): Promise<void> {
 /** A draft that comes too late never takes the place of one that is being edited by then. */
 async function openDraft(prepare: () => Promise<NoteDraft>): Promise<void> {
   const slug = currentSlug();
+  const claim = claimFocus();
   try {
     const draft = await prepare();
     if (currentSlug() !== slug) return;
     setIncomingNoteDraft(draft);
-    void navigateTo(incomingDraftRoute(draft.incomingId));
+    void navigateTo(incomingDraftRoute(draft.incomingId), { claim });
   } catch (error) {
     console.error("[Vrelka Wiki] Eingang konnte nicht als Notiz-Entwurf vorbereitet werden", error);
     const title = t("incomingView.processDraftErrorTitle");

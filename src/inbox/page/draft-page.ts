@@ -13,7 +13,7 @@ import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
 import { incomingRoute, shownDraft, shownDraftId } from "../../frame/page/routes/route";
-import { navigateTo } from "../../frame/page/routes/router";
+import { navigateTo, takeViewFocus } from "../../frame/page/routes/router";
 import { setIncomingNoteDraft } from "../../frame/page/state";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import {
@@ -119,7 +119,8 @@ function drawDraft(draft: NoteDraft, keepsEditor: boolean): TextPage {
   }
   openNoteDraftInEditor(editor);
   requestAnimationFrame(() => {
-    if (shownDraftId() === draft.incomingId && page.element.isConnected) focusEditor();
+    const isShown = shownDraftId() === draft.incomingId && page.element.isConnected;
+    if (isShown && takeViewFocus()) focusEditor();
   });
   return page;
 }

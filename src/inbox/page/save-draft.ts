@@ -2,6 +2,7 @@
 // the note was confirmed.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { focusEditor } from "../../editor/page/editor";
+import { claimFocus } from "../../frame/page/attention";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
@@ -57,6 +58,7 @@ async function chooseCategory(): Promise<string | null> {
 
 async function save(draft: NoteDraft, category: string | null): Promise<SavedDraft | null> {
   const isShown = () => shownDraft() === draft;
+  const claim = claimFocus();
   showDraftStatus(t("app.ui.saving"));
   setDraftBusy(true);
   let note: SavedDraft;
@@ -86,7 +88,7 @@ async function save(draft: NoteDraft, category: string | null): Promise<SavedDra
       error,
     );
   }
-  void navigateTo(noteRoute(note.relPath));
+  void navigateTo(noteRoute(note.relPath), { claim });
   if (!isRemoved) setTimeout(tellOfKeptEntry);
   return note;
 }

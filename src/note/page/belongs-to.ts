@@ -1,5 +1,6 @@
 // A link that the user sets by hand: the other note that this one belongs to.
 import { Link2 } from "lucide-static";
+import { claimFocus } from "../../frame/page/attention";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
@@ -17,9 +18,10 @@ import type { HeaderPart, ShownNote } from "./shown-note";
 export function belongsToRow(note: ShownNote, onStored: () => void): HeaderPart {
   const row = element("div", { id: "backlinkRow", class: "backlink-row" });
   const store = async (backlinkTo: string | null) => {
+    const mayTakeFocus = claimFocus();
     if (!(await tryWriteFrontMatter(note, { backlinkTo }))) return;
     show();
-    row.querySelector("button")?.focus();
+    if (mayTakeFocus()) row.querySelector("button")?.focus();
     onStored();
   };
   const show = () => {

@@ -1,5 +1,6 @@
 // Creates the note that a wiki link names and that does not exist yet, beside the note with the link.
 import { getOpenRelPath } from "../../editor/page/editor";
+import { claimFocus } from "../../frame/page/attention";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { readableIpcErrorMessage, showFailure } from "../../frame/page/entry-mutation";
@@ -38,13 +39,14 @@ async function askAndCreate(source: string, folder: string, name: string): Promi
   });
   if (!confirmed) return;
 
+  const claim = claimFocus();
   let created: string | null = null;
   const create = async () => {
     // The guard has asked about the editor; text that the user gave up is no reason to stop.
     if (!isShown() || !findNode(state.tree, source)) return false;
     created = (await createNote(folder, name)).relPath;
     await refreshAll();
-    return navigateTo(noteRoute(created));
+    return navigateTo(noteRoute(created), { claim });
   };
   try {
     if (await leaveCurrentRoute(create, { guard: isCurrent })) return;

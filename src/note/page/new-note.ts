@@ -1,5 +1,7 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
-import { focusEditor, getOpenRelPath, insertAtCursor, isDirty } from "../../editor/page/editor";
+import { afterNextFrame } from "../../basics/common/steps";
+import { getOpenRelPath, insertTyped, isDirty } from "../../editor/page/editor";
+import { claimFocus } from "../../frame/page/attention";
 import {
   collectMainCategories,
   collectSubCategories,
@@ -81,6 +83,9 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
     acceptTarget: (target) =>
       isDefaultEditorBufferTarget(target) || target instanceof HTMLButtonElement,
   });
+  // By then the dialog has given the focus back.
+  await new Promise<void>(afterNextFrame);
+  const claim = claimFocus();
   let created: string | null = null;
   try {
     return await leaveCurrentRoute(async () => {
@@ -89,7 +94,7 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
       const { relPath } = await createNote(categoryRelPath, title, body);
       await refreshAll();
       created = relPath;
-      return navigateTo(noteRoute(relPath));
+      return navigateTo(noteRoute(relPath), { claim });
     });
   } catch (error) {
     console.error(`Notiz in „${categoryRelPath}“ konnte nicht angelegt werden:`, error);
@@ -97,10 +102,8 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
     return false;
   } finally {
     const text = typed.stop();
-    if (created !== null && created === getOpenRelPath() && state.viewMode !== "preview") {
-      focusEditor();
-      if (text) insertAtCursor(text);
-    }
+    const isOpen = created !== null && created === getOpenRelPath();
+    if (text && isOpen && state.viewMode !== "preview") insertTyped(text);
   }
 }
 

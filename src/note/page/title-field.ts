@@ -1,5 +1,6 @@
 // The title of the note. A new one renames the note and its file.
 import { focusEditor, isDirty, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { goOnWriting } from "../../frame/page/attention";
 import { element } from "../../frame/page/element";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
@@ -38,6 +39,7 @@ export function titleField(note: ShownNote): HeaderPart {
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();
     placeCursorBelowLeadingHeading();
+    goOnWriting();
     focusEditor();
   });
   const storeTitle = async (title: string) => {

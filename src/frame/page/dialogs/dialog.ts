@@ -86,7 +86,7 @@ export function openSmallDialog<Answer>({
       overlay,
       dialog,
       onRequestClose: () => answer(dismissed),
-      onGivenWay: givenWay === undefined ? stopWaiting && waitAgain : () => answer(givenWay),
+      onGivenWay: givenWay === undefined ? waitAgain : () => answer(givenWay),
     });
     // The keys scroll it.
     const message = dialog.querySelector<HTMLElement>(".dialog-message");

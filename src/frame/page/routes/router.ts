@@ -1,10 +1,11 @@
 // The one way by which the page's controls, the history buttons and a typed address change the route.
 // The latest order wins; a refusal to leave drops all that wait.
-import { insertAtCursor } from "../../../editor/page/editor";
+import { insertTyped } from "../../../editor/page/editor";
 import { claimFocus } from "../attention";
 import { startEditorInputBuffer } from "../editor-input-buffer";
 import { features } from "../features";
 import { focusContentIfLost, focusedElement } from "../focus";
+import { showsOpenNote } from "../view-mode";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
 import { prepareView, render } from "./render";
 import {
@@ -48,13 +49,19 @@ export function takeViewFocus(): boolean {
   return mayTake;
 }
 
-/** Answers whether `hash` is the route shown once all orders of the moment have been carried out. */
-export async function navigateTo(hash: string, { replace = false } = {}): Promise<boolean> {
+/**
+ * Answers whether `hash` is the route shown once all orders of the moment have been carried out. Who was
+ * asked for the view some time ago hands over the claim of that moment.
+ */
+export async function navigateTo(
+  hash: string,
+  { replace = false, claim = claimFocus() } = {},
+): Promise<boolean> {
   const targetHash = normalizeRouteHash(hash);
   if (targetHash === renderedHash && !navigationProcess) return true;
   pendingNavigationRequest = { targetHash, replace };
   nextHash = targetHash;
-  mayTakeFocus = claimFocus();
+  mayTakeFocus = claim;
   navigationProcess ??= processPendingNavigation();
   await navigationProcess;
   return renderedHash === targetHash;
@@ -116,7 +123,8 @@ function bufferBetweenNotes(): { release(): void } {
     release() {
       const text = buffer?.stop();
       buffer = null;
-      if (text && isEditor(document.activeElement)) insertAtCursor(text);
+      // A note that can't be opened leaves the editor to the one before.
+      if (text && showsOpenNote()) insertTyped(text);
     },
   };
 }
