@@ -55,6 +55,7 @@ test("a pack's design stays when the user keeps it, and every way back leads to 
   const packs = installPacks({
     "pack-a": { sheet: "body.theme-light .shell { color: red }" },
     "pack-b": { sheet: ".shell { color: blue }", layout: "sidebar-top" },
+    "pack-c": { sheet: "@font-face { font-family: 'Vrelka \\53 ans'; src: local('DejaVu Sans') }" },
   });
   await start({ ...packs, notes: { "Haus/Rosen.md": "" }, config: { uiDesign: "design2" } });
   const { click, find, wait } = application;
@@ -62,6 +63,8 @@ test("a pack's design stays when the user keeps it, and every way back leads to 
     run<string>("return getComputedStyle(document.querySelector('.shell')).color");
   await openDesigns();
   const plain = await color();
+  await tryOn("pack-c:one");
+  await find("[id='stPdName-pack-c:one-feedback'].is-error");
   await tryOn("pack-a:one", "ok");
   await find("#stPdBack");
   expect([await shown(), await color()]).toEqual(["pack-a:one", expect.not.stringMatching("255")]);

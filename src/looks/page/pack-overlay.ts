@@ -73,14 +73,25 @@ function restIfNeeded(): void {
   if (sheet) sheet.disabled = isResting;
 }
 
+/** In it stands what no design may change, whatever letters it would like to put in their place. */
+const OWN_FONT = /^["']?vrelka sans["']?$/i;
+
 /** Whether the engine reads the sheet as the back end did: all rules lie in the design's own scope. */
 function isConfined(sheet: CSSStyleSheet | null, key: string): boolean {
-  if (!sheet) return false;
+  if (!sheet || bringsOwnFont(sheet)) return false;
   const rules = [...sheet.cssRules].filter(
     (rule) => !(rule instanceof CSSKeyframesRule || rule instanceof CSSFontFaceRule),
   );
   const start = `@scope (body[data-pack-design="${key}"]) to (.vks-scrim`;
   return rules.length <= 1 && rules.every(({ cssText }) => cssText.startsWith(start));
+}
+
+function bringsOwnFont({ cssRules }: { cssRules: CSSRuleList }): boolean {
+  return [...cssRules].some((rule) =>
+    rule instanceof CSSFontFaceRule
+      ? OWN_FONT.test(rule.style.getPropertyValue("font-family"))
+      : "cssRules" in rule && bringsOwnFont(rule as CSSGroupingRule),
+  );
 }
 
 function isBodyUsable(): boolean {
