@@ -140,7 +140,6 @@ function createCategoryRow({ relPath }: FolderNode, depth: number): HTMLElement 
   row.classList.toggle("active-ancestor", shownNoteRelPath()?.startsWith(`${relPath}/`) ?? false);
   row.dataset.relpath = relPath;
   row.dataset.type = isMain ? "mainCategory" : "subCategory";
-  row.style.setProperty("--depth", String(depth));
   row.setAttribute("aria-level", String(depth));
   if (!isMain) part(row, ".g-spine").remove();
   part(row, ".row-handle").title = isMain ? t("tree.dragReorderMain") : t("tree.dragMoveSub");

@@ -33,6 +33,8 @@ export interface SectionView {
   /** Draws it anew if it is this one, as soon as nobody is using it. */
   update(id: string, status: SectionStatus): void;
   firstTab(): HTMLElement | undefined;
+  /** Call when the window closes. */
+  end(): void;
 }
 
 export function createSectionView(options: SectionViewOptions): SectionView {
@@ -41,6 +43,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   let active = sections.find(({ id }) => id === options.initialSection) ?? sections[0];
   /** Only the latest drawing may touch the page. */
   let drawing = 0;
+  let attached: (() => void)[] = [];
   const tabs = buildTabs(parts.tabs, sections, select);
   const chips = buildChips(parts.chips, body);
   search.addEventListener("input", refreshSearchFilter);
@@ -64,8 +67,14 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     find(parts.tabs, `vksTab-${section.id}`)?.focus();
   }
 
-  async function drawActive(status?: SectionStatus): Promise<void> {
+  function end(): void {
     drawing += 1;
+    for (const detach of attached) detach();
+    attached = [];
+  }
+
+  async function drawActive(status?: SectionStatus): Promise<void> {
+    end();
     untold = undefined;
     const own = drawing;
     const section = active;
@@ -91,8 +100,13 @@ export function createSectionView(options: SectionViewOptions): SectionView {
         if (isOpen() && section === active) await drawActive(next);
       },
     };
+    const whenOver = (detach: () => void) => {
+      if (isCurrent()) attached.push(detach);
+      else detach();
+    };
     try {
-      await section.render(body, config, options.updateSetting, context, { isCurrent });
+      const lifecycle = { isCurrent, whenOver };
+      await section.render(body, config, options.updateSetting, context, lifecycle);
     } catch (error) {
       if (!isCurrent()) return;
       console.error("[Vrelka Wiki] Einstellungsbereich wurde nicht geladen:", error);
@@ -124,6 +138,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     draw: () => void drawActive(),
     update,
     firstTab: tabs.firstTab,
+    end,
   };
 }
 
@@ -140,19 +155,20 @@ function watchUse(body: HTMLElement, onRest: () => void): () => boolean {
       if (!isInUse()) onRest();
     });
   };
+  const release = () => {
+    isPressed = false;
+    for (const end of PRESS_ENDS) window.removeEventListener(end, release, true);
+    check();
+  };
   body.addEventListener("pointerdown", () => {
     isPressed = true;
-    const release = () => {
-      isPressed = false;
-      check();
-    };
-    for (const end of ["pointerup", "pointercancel"]) {
-      window.addEventListener(end, release, { once: true, capture: true });
-    }
+    for (const end of PRESS_ENDS) window.addEventListener(end, release, true);
   });
   for (const event of ["keyup", "focusout"]) body.addEventListener(event, check);
   return isInUse;
 }
+
+const PRESS_ENDS = ["pointerup", "pointercancel"];
 
 function isTypingIn(body: HTMLElement): boolean {
   const field = document.activeElement;

@@ -30,6 +30,8 @@ export type UpdateSetting = (
 export interface SectionLifecycle {
   /** Ask after every wait: false means that something else is on the screen now. */
   isCurrent(): boolean;
+  /** `end` undoes what the section has attached outside of itself, once it is no longer current. */
+  whenOver(end: () => void): void;
 }
 
 export interface SectionContext extends SettingsContext, SectionStatus {

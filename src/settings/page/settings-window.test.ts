@@ -21,8 +21,11 @@ const getBackupStatus = vi.fn<() => Promise<unknown>>(never);
 const setCloseBehavior = vi.fn(async () => {});
 let config: Record<string, unknown> = {};
 vi.stubGlobal("APPLICATION_HOMEPAGE", "");
+vi.stubGlobal("APPLICATION_DESIGN_CATALOGUE", "");
 vi.stubGlobal("vrelkaAPI", {
   settings: { get: async () => config, update, setAppLockPassword },
+  designs: { list: async () => ({ ok: true, masterEnabled: true, designs: [] }) },
+  pluginsApi: { onChanged: () => () => {} },
   syncApi,
   getBackupStatus,
   setCloseBehavior,
@@ -57,10 +60,12 @@ beforeEach(() => {
   update.mockClear();
 });
 
-afterEach(async () => {
+async function close(): Promise<void> {
   find("#vksClose")?.click();
   await vi.waitFor(() => expect(find(".vks-window")).toBeNull());
-});
+}
+
+afterEach(close);
 
 test("opens once, and saves what was typed last", async () => {
   void open("editor");
@@ -75,6 +80,33 @@ test("opens once, and saves what was typed last", async () => {
   find("#stWikiName").focus();
   find("#vksClose").click();
   expect(update).toHaveBeenCalledWith({ wikiName: "Ida" });
+});
+
+test("closed settings listen to nothing any more", async () => {
+  const heard = new Set<unknown>();
+  for (const target of [window, document]) {
+    const { addEventListener: add, removeEventListener: remove } = target;
+    vi.spyOn(target, "addEventListener").mockImplementation((type, listener, options) => {
+      heard.add(`${type} ${listener}`);
+      add.call(target, type, listener, options);
+    });
+    vi.spyOn(target, "removeEventListener").mockImplementation((type, listener, options) => {
+      heard.delete(`${type} ${listener}`);
+      remove.call(target, type, listener, options);
+    });
+  }
+  // The first dialog of a page listens for all later ones.
+  await open();
+  await close();
+  const before = [...heard];
+  await open("appearance");
+  await vi.waitFor(() => expect(find("#stDesignGrid")).toBeTruthy());
+  expect(heard.size).toBeGreaterThan(before.length);
+  for (const type of ["pointerdown", "pointerup"]) {
+    find(".vks-body").dispatchEvent(new Event(type, { bubbles: true }));
+  }
+  await close();
+  expect([...heard]).toEqual(before);
 });
 
 test("Escape closes the settings, also above another dialog", async () => {

@@ -93,6 +93,7 @@ function openWindow(context: SettingsContext, loaded: ProjectConfig | null): voi
     view.draw();
   };
   const subscriptions = [
+    view.end,
     vrelkaAPI.onBackupStatusUpdated((backupStatus) => {
       // A backup that was started here shows its own progress.
       if (!backupUiState.manualInProgress) view.update("backup", { backupStatus });

@@ -27,7 +27,10 @@ async function draw(status: Partial<UpdateStatus>): Promise<void> {
   } as UpdateStatus;
   const context = { updateStatus, refreshSearchFilter() {} } as unknown as SectionContext;
   const updateSetting = async () => ({});
-  await renderUpdatesSection(el, {}, updateSetting, context, { isCurrent: () => true });
+  await renderUpdatesSection(el, {}, updateSetting, context, {
+    isCurrent: () => true,
+    whenOver() {},
+  });
 }
 
 beforeEach(() => vi.clearAllMocks());

@@ -50,7 +50,7 @@ export function wirePackDesigns(
   el: HTMLElement,
   { designs }: DesignList,
   context: SectionContext,
-  { isCurrent }: SectionLifecycle,
+  { whenOver }: SectionLifecycle,
 ): void {
   const host = find(el, "stPackDesignsHost");
   const view = viewOf(el);
@@ -91,15 +91,11 @@ export function wirePackDesigns(
   if (host) showThumbsOnHover(host, designs, view.offers ?? []);
 
   const followChanges = () => {
-    if (!isCurrent()) end();
-    else if (!isBusy) context.redrawWhenFree();
+    if (!isBusy) context.redrawWhenFree();
   };
-  const endPlugins = vrelkaAPI.pluginsApi.onChanged(followChanges);
+  whenOver(vrelkaAPI.pluginsApi.onChanged(followChanges));
   document.addEventListener("vrelka-wiki:pack-design-changed", followChanges);
-  const end = () => {
-    endPlugins();
-    document.removeEventListener("vrelka-wiki:pack-design-changed", followChanges);
-  };
+  whenOver(() => document.removeEventListener("vrelka-wiki:pack-design-changed", followChanges));
 }
 
 /** Answers what went wrong; empty also when the user went back. */

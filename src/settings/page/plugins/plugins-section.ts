@@ -43,15 +43,15 @@ export const renderPluginsSection: RenderSection = async (
   _config,
   _updateSetting,
   context,
-  { isCurrent },
+  lifecycle,
 ) => {
   if (!el.hasChildNodes()) {
     drawn = null;
     forgetMessage();
   }
   const data = await loadPlugins(drawn?.data.access);
-  if (!isCurrent()) return;
-  const page: PluginsPage = { el, context, isCurrent, data };
+  if (!lifecycle.isCurrent()) return;
+  const page: PluginsPage = { el, context, ...lifecycle, data };
   drawn = page;
   replaceContent(el, sectionMarkup(page));
   wireToolbar(page);
@@ -190,7 +190,7 @@ function showMatches({ el, data, context }: PluginsPage): void {
  * figures are written where they stand.
  */
 function followHost(page: PluginsPage): void {
-  const { isCurrent, context } = page;
+  const { isCurrent, whenOver, context } = page;
   const host = features.plugins.getPluginHost();
   const whatRuns = () =>
     JSON.stringify([
@@ -199,32 +199,28 @@ function followHost(page: PluginsPage): void {
     ]);
   const drawn = whatRuns();
   let isDue = false;
-  const stopListening = host.subscribe(() => {
-    if (!isCurrent()) {
-      stopListening();
-    } else if (!isDue) {
-      isDue = true;
-      setTimeout(() => {
-        isDue = false;
-        if (!isCurrent()) return;
-        if (whatRuns() === drawn) showFigures(page, page.data.resources);
-        else context.redrawWhenFree();
-      }, HOST_PAUSE_MS);
-    }
-  });
+  const hostChanged = () => {
+    if (isDue) return;
+    isDue = true;
+    setTimeout(() => {
+      isDue = false;
+      if (!isCurrent()) return;
+      if (whatRuns() === drawn) showFigures(page, page.data.resources);
+      else context.redrawWhenFree();
+    }, HOST_PAUSE_MS);
+  };
+  whenOver(host.subscribe(hostChanged));
   const poll = setInterval(async () => {
-    if (!isCurrent()) {
-      clearInterval(poll);
-    } else if (!document.hidden) {
-      const resources = await attempt(vrelkaAPI.pluginsApi.resources());
-      if (!resources || !isCurrent()) return;
-      page.data.resources = resources;
-      showFigures(page, resources);
-    }
+    if (document.hidden) return;
+    const resources = await attempt(vrelkaAPI.pluginsApi.resources());
+    if (!resources || !isCurrent()) return;
+    page.data.resources = resources;
+    showFigures(page, resources);
   }, RESOURCES_EVERY_MS);
+  whenOver(() => clearInterval(poll));
   // The user may come back from the folder, where another plugin lies now.
-  const lookAgain = () => isCurrent() && context.redrawWhenFree();
-  window.addEventListener("focus", lookAgain, { once: true });
+  window.addEventListener("focus", context.redrawWhenFree);
+  whenOver(() => window.removeEventListener("focus", context.redrawWhenFree));
   showFigures(page, page.data.resources);
 }
 
