@@ -18,6 +18,7 @@ import {
   closePreview,
   finishPreviewDrawing,
   openPreview,
+  type PreviewAhead,
   refreshPreview,
   showSearchInPreview,
 } from "./live-preview";
@@ -56,19 +57,24 @@ export interface EditorText {
   autosaveSeconds?: number;
 }
 
-interface EditorAhead {
-  view: EditorView;
-  doc: string;
-  settings: EditorSettings;
+/** Built out of sight for the text that is mounted next. */
+export interface EditorAhead {
+  readonly view: EditorView;
+  readonly doc: string;
+  readonly settings: EditorSettings;
   /** By them it has marked its links. */
-  notes: ReturnType<GetNoteIndex> | undefined;
+  readonly notes: ReturnType<GetNoteIndex> | undefined;
+}
+
+/** What is ready of a note before its page is shown. */
+export interface TextAhead {
+  editor?: EditorAhead | null;
+  preview?: PreviewAhead | null;
 }
 
 const TYPING_PAUSE_MS = 180;
 
 let view: EditorView | null = null;
-/** Built out of sight for the text that is mounted next. */
-let ahead: EditorAhead | null = null;
 let page: EditorPage | null = null;
 /** Ends what the editor has attached to its page. */
 let leavePage = () => {};
@@ -82,48 +88,47 @@ export const isReadOnly = (): boolean => view?.state.readOnly ?? true;
 export const openView = (): EditorView | null => view;
 
 /** Takes the place of whatever is open, without saving it. */
-export function mountEditor(shownOn: EditorPage, text: EditorText, settings: EditorSettings): void {
+export function mountEditor(
+  shownOn: EditorPage,
+  text: EditorText,
+  settings: EditorSettings,
+  ahead: TextAhead = {},
+): void {
   closeEditor();
   page = shownOn;
   const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
   const readText = () => (view ? textForFile(view.state) : doc);
   beginSession({ relPath, version, readText, reports }, text.autosaveSeconds ?? 0);
-  view = takeEditorAhead(text, settings) ?? createEditor(doc, settings, readOnly);
+  const isReady = isUsable(ahead.editor, text, settings);
+  if (!isReady) ahead.editor?.view.destroy();
+  view = (isReady && ahead.editor?.view) || createEditor(doc, settings, readOnly);
   // Attached anew it would be laid out anew.
   if (view.dom.parentElement !== shownOn.editorContainer) shownOn.editorContainer.append(view.dom);
   cursorMoved(cursorPosition(view.state));
-  leavePage = enterPage(view, shownOn);
+  leavePage = enterPage(view, shownOn, { ahead });
 }
 
-/** So that the frame which shows the text has less to do. */
+/** So that the frame which shows the text has less to do. Whoever doesn't mount it destroys its view. */
 export function buildEditorAhead(
   { editorContainer, getNoteIndex }: EditorPage,
   doc: string,
   settings: EditorSettings,
-): void {
-  dropEditorAhead();
+): EditorAhead {
   const built = createEditor(doc, settings, false, getNoteIndex);
-  ahead = { view: built, doc, settings, notes: getNoteIndex?.() };
-  editorContainer.append(ahead.view.dom);
-}
-
-export function dropEditorAhead(): void {
-  ahead?.view.destroy();
-  ahead = null;
+  editorContainer.append(built.dom);
+  return { view: built, doc, settings, notes: getNoteIndex?.() };
 }
 
 /** One that was built for another text, or with other settings, is of no use any more. */
-function takeEditorAhead(text: EditorText, settings: EditorSettings): EditorView | null {
-  const built = ahead;
+function isUsable(
+  built: EditorAhead | null | undefined,
+  text: EditorText,
+  settings: EditorSettings,
+): boolean {
   const isSame = (name: string) =>
     built?.settings[name as keyof EditorSettings] === settings[name as keyof EditorSettings];
   const isCurrent = built?.doc === text.doc && built.notes === page?.getNoteIndex?.();
-  if (built && isCurrent && !text.readOnly && Object.keys(settings).every(isSame)) {
-    ahead = null;
-    return built.view;
-  }
-  dropEditorAhead();
-  return null;
+  return isCurrent && !text.readOnly && Object.keys(settings).every(isSame);
 }
 
 function createEditor(
@@ -152,14 +157,19 @@ function cursorMoved(position: EditorCursorPosition): void {
 }
 
 /** The editor goes on with its text, selection and undo history on a page that was built anew. */
-export function moveEditor(shownOn: EditorPage, settings: Partial<EditorSettings> = {}): void {
+export function moveEditor(
+  shownOn: EditorPage,
+  settings: Partial<EditorSettings> = {},
+  ahead: TextAhead = {},
+): void {
   if (!view) return;
   rememberSelection(view);
   leavePage();
   page = shownOn;
   moveMarkdownEditor(view, shownOn.editorContainer, noteIndex);
   changeEditorSettings(view, settings);
-  leavePage = enterPage(view, shownOn, { stay: true });
+  ahead.editor?.view.destroy();
+  leavePage = enterPage(view, shownOn, { ahead, scrolling: { stay: true } });
   if (isDirty()) shownOn.onChange?.(true, view.state.sliceDoc());
   shownOn.onCursorActivity?.(cursorPosition(view.state));
 }
@@ -199,20 +209,28 @@ export function restoreEditorViewState({ focus = false } = {}): boolean {
   return focus;
 }
 
-function enterPage(editor: EditorView, shownOn: EditorPage, scrolling?: { stay: boolean }) {
+function enterPage(
+  editor: EditorView,
+  shownOn: EditorPage,
+  { ahead, scrolling }: { ahead: TextAhead; scrolling?: { stay: boolean } },
+) {
   const { editorContainer, previewContainer } = shownOn;
   // A click always chooses the place to write.
   editorContainer.addEventListener("mousedown", forgetWritingStart, true);
-  openPreview(previewContainer, {
-    readText: () => (isUnreadableNote(editor) ? withHeadAsCode : String)(editor.state.sliceDoc()),
-    getNoteIndex: noteIndex,
-    projectPath: shownOn.projectPath ?? null,
-    onRendered(pane, text) {
-      if (editor.state.readOnly) takeToolsAway(pane);
-      keepPreviewInStep();
-      shownOn.onPreviewRendered?.(pane, text);
+  openPreview(
+    previewContainer,
+    {
+      readText: () => (isUnreadableNote(editor) ? withHeadAsCode : String)(editor.state.sliceDoc()),
+      getNoteIndex: noteIndex,
+      projectPath: shownOn.projectPath ?? null,
+      onRendered(pane, text) {
+        if (editor.state.readOnly) takeToolsAway(pane);
+        keepPreviewInStep();
+        shownOn.onPreviewRendered?.(pane, text);
+      },
     },
-  });
+    ahead.preview,
+  );
   const endScrolling = syncScrolling(editor.scrollDOM, previewContainer, scrolling);
   return () => {
     editorContainer.removeEventListener("mousedown", forgetWritingStart, true);

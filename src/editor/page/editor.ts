@@ -35,7 +35,8 @@ export {
 } from "./note-session";
 export {
   buildNoteAhead,
-  forgetNoteAhead,
+  dropNoteAhead,
+  type NoteAhead,
   type OpenedNote,
   type OpenNoteOptions,
   type OpenTextOptions,

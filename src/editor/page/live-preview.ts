@@ -18,9 +18,10 @@ export interface PreviewPlace {
   projectPath: string | null;
 }
 
-interface Begun {
-  of: unknown[];
-  content: Steps<HTMLElement> | null;
+/** A text that was drawn before its page is shown, and what it was drawn from. */
+export interface PreviewAhead {
+  readonly of: readonly unknown[];
+  readonly content: Steps<HTMLElement>;
 }
 
 export interface PreviewSource extends PreviewPlace {
@@ -37,7 +38,15 @@ const LONG_TEXT_AHEAD_MS = 20;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;
 
-let open: { pane: HTMLElement; source: PreviewSource; unwatch: () => void } | null = null;
+let open: {
+  pane: HTMLElement;
+  source: PreviewSource;
+  unwatch: () => void;
+  /** Until the first drawing has used it. */
+  ahead: PreviewAhead | null;
+} | null = null;
+/** Counts the libraries that have arrived: what was drawn without them is outdated. */
+let libraries = 0;
 /** The pane was hidden when its content changed: it is drawn once it is shown or printed. */
 let outdated = false;
 /** The text that everything in the pane comes from; null while some of it comes from an older one. */
@@ -46,13 +55,11 @@ let drawnText: string | null = null;
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
 let waiting: (() => void)[] = [];
-/** For a note that is about to be opened; without content until that is drawn. */
-let begun: Begun | null = null;
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
 onPreviewLibraryLoaded(() => {
-  begun = null;
+  libraries += 1;
   refreshPreview();
 });
 // Read anew by every render, so that a change of language needs no event.
@@ -82,20 +89,18 @@ globalThis.__vrelkaWikiPreviewLabels = Object.defineProperties(
 );
 
 /** Draws ahead what is short, and the beginning of what is long. */
-export function* beginPreview(
+export function* drawPreviewAhead(
   pane: HTMLElement,
   text: string,
   place: Partial<PreviewPlace>,
-): Steps<void> {
-  begun = null;
-  if (!text.trim() || !isShown(pane)) return;
+): Steps<PreviewAhead | null> {
+  if (!text.trim() || !isShown(pane)) return null;
   const noteIndex = place.getNoteIndex?.() ?? [];
   const projectPath = place.projectPath ?? null;
-  // What ends a preparation meanwhile, such as a library that arrives, ends this one only.
-  const own: Begun = { of: [text, noteIndex, projectPath], content: null };
-  begun = own;
+  const of = [text, noteIndex, projectPath, libraries];
   const steps = renderInSteps(text, { noteIndex, projectPath });
-  own.content = text.length <= SHORT_TEXT ? done(yield* steps) : begin(steps, LONG_TEXT_AHEAD_MS);
+  const isShort = text.length <= SHORT_TEXT;
+  return { of, content: isShort ? done(yield* steps) : begin(steps, LONG_TEXT_AHEAD_MS) };
 }
 
 /** There is nothing left to do. */
@@ -104,11 +109,15 @@ function* done<Result>(result: Result): Steps<Result> {
   return result;
 }
 
-export function openPreview(pane: HTMLElement, source: PreviewSource): void {
+export function openPreview(
+  pane: HTMLElement,
+  source: PreviewSource,
+  ahead: PreviewAhead | null = null,
+): void {
   endDrawing();
   open?.unwatch();
   const unwatch = watchSize(pane, () => isShown(pane) && drawOutdated());
-  open = { pane, source, unwatch };
+  open = { pane, source, unwatch, ahead };
   refreshPreview();
 }
 
@@ -166,19 +175,24 @@ function drawOutdated(): void {
   outdated = false;
   const { pane, source } = open;
   const text = source.readText();
+  const ahead = takeAhead(text, source);
   const finishDrawing = () => {
     source.onRendered(pane, text);
     markMatches(pane, search);
     for (const callback of waiting.splice(0)) callback();
     if (isShown(pane)) drawOutdated();
   };
-  const unfinished = workInTurns(draw(pane, text, source), finishDrawing, patience(pane, text));
+  const unfinished = workInTurns(
+    draw(pane, text, source, ahead),
+    finishDrawing,
+    patience(pane, text, ahead),
+  );
   if (unfinished) drawing = unfinished;
 }
 
-function patience(pane: HTMLElement, text: string): number | undefined {
+function patience(pane: HTMLElement, text: string, ahead: PreviewAhead | null): number | undefined {
   if (pane.firstChild) return undefined;
-  if (!begun?.content) return firstPatience(text);
+  if (!ahead) return firstPatience(text);
   // The frame that shows a long note has enough to do with its editor.
   return text.length <= SHORT_TEXT ? undefined : 0;
 }
@@ -190,10 +204,12 @@ function* draw(
   pane: HTMLElement,
   text: string,
   { getNoteIndex, projectPath }: PreviewSource,
+  ahead: PreviewAhead | null,
 ): Steps<void> {
   try {
+    const noteIndex = getNoteIndex();
     const content = text.trim()
-      ? yield* contentOf(text, getNoteIndex(), projectPath)
+      ? yield* ahead?.content ?? renderInSteps(text, { noteIndex, projectPath })
       : emptyState();
     drawnText = !pane.firstChild || drawnText === text ? text : null;
     const sections = foldableSections(pane);
@@ -207,15 +223,16 @@ function* draw(
   }
 }
 
-function contentOf(
+/** What was drawn from something else, or without a library that is there now, is of no use. */
+function takeAhead(
   text: string,
-  noteIndex: ReturnType<GetNoteIndex>,
-  projectPath: string | null,
-): Steps<HTMLElement> {
-  const ahead = begun;
-  begun = null;
-  const isSame = [text, noteIndex, projectPath].every((part, place) => part === ahead?.of[place]);
-  return ahead?.content && isSame ? ahead.content : renderInSteps(text, { noteIndex, projectPath });
+  { getNoteIndex, projectPath }: PreviewSource,
+): PreviewAhead | null {
+  const ahead = open?.ahead;
+  if (!open || !ahead) return null;
+  open.ahead = null;
+  const now = [text, getNoteIndex(), projectPath, libraries];
+  return now.every((part, place) => part === ahead.of[place]) ? ahead : null;
 }
 
 function endDrawing(): void {

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { EditorView } from "@codemirror/view";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { finish } from "../../basics/common/steps";
 import type { NoteRecord } from "../../wiki/common/records";
 import { openView } from "./current-editor";
 import {
@@ -125,8 +124,9 @@ describe("opening", () => {
         HTMLElement,
       ];
       const page = { editorContainer, previewContainer, getNoteIndex: () => notes };
-      await readNoteAhead("a.md", async (note) => finish(buildNoteAhead(note, page)));
-      return { page, built: editorContainer.firstElementChild };
+      const ahead = readNoteAhead("a.md");
+      await buildNoteAhead(ahead, page);
+      return { page: { ...page, ahead }, built: editorContainer.firstElementChild };
     };
     const first = await prepare();
     await openNoteInEditor({ relPath: "a.md", ...first.page });
@@ -143,19 +143,13 @@ describe("opening", () => {
     expect(document.querySelector(".cm-wikilink-missing")).toBeNull();
   });
 
-  it("opens what was read ahead in the same turn, but nothing that may have changed since", async () => {
+  it("opens what was read ahead without reading it again", async () => {
     store("a.md", "alt");
-    await readNoteAhead("a.md");
+    const ahead = readNoteAhead("a.md");
+    await ahead.reading;
     files.delete("a.md");
-    await open("a.md");
+    await open("a.md", { ahead });
     expect(getEditorContent()).toBe("alt");
-
-    store("b.md", "alt");
-    await readNoteAhead("b.md");
-    await new Promise((resolve) => setTimeout(resolve, 5));
-    store("b.md", "neu", { version: "2" });
-    await open("b.md");
-    expect(getEditorContent()).toBe("neu");
   });
 
   it("lets nothing write into a note whose header can't be read", async () => {

@@ -1,19 +1,19 @@
 // Opens a note, an inbox entry or a draft in the editor.
-import type { Steps } from "../../basics/common/steps";
+import { inTurns, type Steps } from "../../basics/common/steps";
 import type { FrontMatter, NoteRecord, TextDamage, WrittenNote } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
 import type { EditorSettings } from "./component/markdown-editor";
 import {
   buildEditorAhead,
-  dropEditorAhead,
   type EditorPage,
   mountEditor,
   moveEditor,
   openView,
+  type TextAhead,
 } from "./current-editor";
 import { editorServices } from "./editor-services";
 import { settingsFor } from "./editor-settings";
-import { beginPreview } from "./live-preview";
+import { drawPreviewAhead } from "./live-preview";
 import {
   continueSession,
   getOpenRelPath,
@@ -31,6 +31,8 @@ export interface OpenNoteOptions extends EditorPage, Partial<EditorSettings> {
   autoSaveSeconds?: number;
   onSaved?: (written: WrittenNote) => void;
   onSaveError?: (error: unknown) => void;
+  /** What was made ready of this note; without it the note is read now. */
+  ahead?: NoteAhead | undefined;
   /** Asked once the note is read: false when the page has moved on meanwhile. */
   shouldMount?: () => boolean;
 }
@@ -53,46 +55,44 @@ interface Reading {
   versionBefore: string | null;
 }
 
-/** For the page that is drawn next. */
-let readAhead: { relPath: string; reading: Promise<Reading> } | null = null;
+/** A note on its way: being read, and in part drawn already. It is opened once, or dropped. */
+export interface NoteAhead extends TextAhead {
+  readonly reading: Promise<Reading>;
+  isOver: boolean;
+}
 
-/**
- * A page that is drawn in the same turn can then open the note without a wait. Meanwhile `build` may
- * make ready what it needs of the editor.
- */
-export async function readNoteAhead(
-  relPath: string,
-  build?: (note: NoteRecord) => Promise<void>,
+export function readNoteAhead(relPath: string): NoteAhead {
+  const reading = readSavedNote(relPath);
+  // Opening the note meets the same failure and tells of it.
+  reading.catch(() => {});
+  return { reading, isOver: false };
+}
+
+/** The preview and the editor of the note, for the page that will show it. */
+export async function buildNoteAhead(
+  ahead: NoteAhead,
+  page: EditorPage & Partial<EditorSettings>,
 ): Promise<void> {
-  const ahead = { relPath, reading: readSavedNote(relPath) };
-  readAhead = ahead;
-  try {
-    const { note } = await ahead.reading;
-    await build?.(note);
-  } catch {
-    // Opening the note meets the same failure and tells of it.
-  }
-  // By then the file may have changed.
-  setTimeout(() => {
-    if (!readAhead || readAhead === ahead) forgetNoteAhead();
-  });
+  const { note } = await ahead.reading;
+  await inTurns(buildInSteps(ahead, note, page));
 }
 
-/** What was read or built for the next page is outdated, or will not be shown. */
-export function forgetNoteAhead(): void {
-  readAhead = null;
-  dropEditorAhead();
-}
-
-/** The preview and the editor of a note that is about to be opened on this page. */
-export function* buildNoteAhead(
+function* buildInSteps(
+  ahead: NoteAhead,
   { relPath, body, invalidFrontmatter }: NoteRecord,
   page: EditorPage & Partial<EditorSettings>,
 ): Steps<void> {
-  yield* beginPreview(page.previewContainer, body, page);
+  if (ahead.isOver) return;
+  ahead.preview = yield* drawPreviewAhead(page.previewContainer, body, page);
   yield;
   const needsEditor = getOpenRelPath() !== relPath && !invalidFrontmatter;
-  if (needsEditor) buildEditorAhead(page, body, settingsFor(page));
+  if (needsEditor && !ahead.isOver) ahead.editor = buildEditorAhead(page, body, settingsFor(page));
+}
+
+/** For a note that is not opened after all. */
+export function dropNoteAhead(ahead: NoteAhead): void {
+  ahead.isOver = true;
+  ahead.editor?.view.destroy();
 }
 
 /**
@@ -101,10 +101,13 @@ export function* buildNoteAhead(
  */
 export async function openNoteInEditor(options: OpenNoteOptions): Promise<OpenedNote | null> {
   const { relPath, shouldMount, onSaved, onSaveError, autoSaveSeconds = AUTO_SAVE } = options;
-  const reading = readAhead?.relPath === relPath ? readAhead.reading : readSavedNote(relPath);
-  readAhead = null;
-  const { note, versionBefore } = await reading;
-  if (shouldMount && !shouldMount()) return null;
+  const { ahead = readNoteAhead(relPath) } = options;
+  const { note, versionBefore } = await ahead.reading;
+  if (shouldMount && !shouldMount()) {
+    dropNoteAhead(ahead);
+    return null;
+  }
+  ahead.isOver = true;
 
   const { frontmatter, body, version, damage } = note;
   const invalidFrontmatter = note.invalidFrontmatter === true;
@@ -115,11 +118,11 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   const isCurrent = showsNoteVersion(relPath, version) || getOpenVersion() !== versionBefore;
   if (open && (isDirty() || (isCurrent && !invalidFrontmatter && !open.state.readOnly))) {
     continueSession(reports, autoSaveSeconds);
-    moveEditor(options, settings);
+    moveEditor(options, settings, ahead);
     return { frontmatter, body: open.state.sliceDoc(), invalidFrontmatter, damage };
   }
   const text = { doc: body, readOnly: invalidFrontmatter, relPath, version };
-  mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings);
+  mountEditor(options, { ...text, reports, autosaveSeconds: autoSaveSeconds }, settings, ahead);
   placeCursorBelowLeadingHeading();
   return { frontmatter, body, invalidFrontmatter, damage };
 }

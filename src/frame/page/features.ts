@@ -10,10 +10,19 @@ import type { NoteNode } from "../../wiki/common/records";
  */
 export type View = (rest: string) => Promise<void>;
 
+/** What is made ready for one drawing of a view, while the page before still stands. */
+export interface PreparedView {
+  /** Once it completes, the frame that shows the view has least to do. */
+  ready: Promise<unknown>;
+  /** In place of the view itself, also before everything is ready. */
+  draw?: () => Promise<void>;
+  /** It will not be drawn. */
+  drop?: () => void;
+}
+
 /** A design without a view of its own shows the classic one. */
 export type RouteViews = { readonly classic: View } & { readonly [Design in UiDesign]?: View } & {
-  /** Reads ahead while the page before still stands, so that the view is drawn at once. */
-  readonly prepare?: View;
+  readonly prepare?: (rest: string) => PreparedView;
 };
 
 /** A name that ends with a slash stands for all routes that begin with it. */

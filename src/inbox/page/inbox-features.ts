@@ -12,7 +12,7 @@ export const inboxViews = {
     classic: renderIncoming,
     design2: renderIncomingDesign2,
     design4: renderIncomingDesign4,
-    prepare: prepareInbox,
+    prepare: () => ({ ready: prepareInbox() }),
   },
   "incoming/": { classic: renderIncomingEntry },
   "incoming-draft/": { classic: renderIncomingNoteDraft },

@@ -1,16 +1,17 @@
 // Draws the page on which one note is read and edited.
 
-import { afterNextFrame, inTurns } from "../../basics/common/steps";
+import { afterNextFrame } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   buildNoteAhead,
   closeEditor,
+  dropNoteAhead,
   editorHasFocus,
   endRehearsal,
-  forgetNoteAhead,
   getEditorGeneration,
   getOpenRelPath,
   isDirty,
+  type NoteAhead,
   type OpenedNote,
   openNoteInEditor,
   readNoteAhead,
@@ -23,8 +24,8 @@ import {
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import { isMissingEntryError, readableIpcErrorMessage } from "../../frame/page/entry-mutation";
-import { features } from "../../frame/page/features";
-import { findNode, readNote, textsRevision } from "../../frame/page/filesystem";
+import { features, type PreparedView } from "../../frame/page/features";
+import { findNode, readNote } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
@@ -61,11 +62,8 @@ const READ_ONLY_TEXTS = {
 
 /** Stays on screen while the same note is drawn again, with everything that is typed or open. */
 let shown: ShownPage | null = null;
-/** Built ahead, and not on screen yet. */
-let next: { page: ShownPage | null; revision: number } | null = null;
 
 document.addEventListener("vrelka-wiki:language-changed", () => {
-  next = null;
   const page = shown;
   if (!page?.element.isConnected) return;
   page.label();
@@ -74,28 +72,21 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
 });
 
 /** Builds the page while the one before still stands, so that the frame which shows it is in time. */
-export async function prepareNote(relPath: string): Promise<void> {
+export function prepareNote(relPath: string): PreparedView {
   endRehearsal();
   const node = findNode(state.tree, relPath);
   const page = node?.type === "note" && !continuedPage(relPath) ? createPage(node) : null;
-  const prepared = { page, revision: textsRevision() };
-  next = prepared;
-  await readNoteAhead(relPath, async (note) => {
-    if (page) await inTurns(buildNoteAhead(note, writingPageOf(page)));
+  const ahead = readNoteAhead(relPath);
+  const language = getLanguage();
+  const build = async () => {
+    if (page) await buildNoteAhead(ahead, writingPageOf(page));
     await new Promise<void>(afterNextFrame);
-  });
-  // By then it is shown, unless the user has stayed.
-  setTimeout(() => {
-    if (next === prepared) next = null;
-  });
-}
-
-function takePreparedPage(relPath: string): ShownPage | null {
-  const prepared = next;
-  next = null;
-  // A sync or another program may have written into the note since it was read.
-  if (prepared && prepared.revision !== textsRevision()) forgetNoteAhead();
-  return prepared?.page?.note.relPath === relPath ? prepared.page : null;
+  };
+  return {
+    ready: build(),
+    draw: () => drawNote(relPath, { page: language === getLanguage() ? page : null, ahead }),
+    drop: () => dropNoteAhead(ahead),
+  };
 }
 
 /** So that the first note opens as quickly as the next ones. */
@@ -109,7 +100,12 @@ export function rehearseNotePage(): void {
   void rehearseOpening(buildStage, noteIndex);
 }
 
-export async function renderNote(relPath: string): Promise<void> {
+export const renderNote = (relPath: string): Promise<void> => drawNote(relPath);
+
+async function drawNote(
+  relPath: string,
+  prepared: { page: ShownPage | null; ahead?: NoteAhead } = { page: null },
+): Promise<void> {
   const isCurrent = currentRender();
   const node = findNode(state.tree, relPath);
   if (node?.type !== "note") {
@@ -118,10 +114,9 @@ export async function renderNote(relPath: string): Promise<void> {
   }
   const wasOpen = getOpenRelPath() === relPath;
   const hadFocus = wasOpen && editorHasFocus();
-  const prepared = takePreparedPage(relPath);
-  const page = continuedPage(relPath) ?? prepared ?? createPage(node);
+  const page = continuedPage(relPath) ?? prepared.page ?? createPage(node);
   // The note is read meanwhile, so that its text stands in the first frame.
-  const opening = page.drawn ? null : openNote(page, isCurrent);
+  const opening = page.drawn ? null : openNote(page, isCurrent, prepared.ahead);
   setActiveNav(relPath);
   setNoteBreadcrumb(relPath, noteTitle(node));
   if (opening) showPage(page);
@@ -134,6 +129,7 @@ export async function renderNote(relPath: string): Promise<void> {
   void showBacklinks(page, isCurrent);
 
   if (page.drawn) {
+    if (prepared.ahead) dropNoteAhead(prepared.ahead);
     const stored = await readNote(relPath);
     if (!isCurrent()) return;
     if (isUpToDate(page, stored)) {
@@ -212,8 +208,13 @@ function showPage(page: ShownPage): void {
   wireSplitResizer();
 }
 
-function openNote(page: ShownPage, isCurrent: () => boolean): Promise<OpenedNote | null> {
+function openNote(
+  page: ShownPage,
+  isCurrent: () => boolean,
+  ahead?: NoteAhead,
+): Promise<OpenedNote | null> {
   return openNoteInEditor({
+    ahead,
     relPath: page.note.relPath,
     shouldMount: isCurrent,
     ...writingPageOf(page),

@@ -17,37 +17,41 @@ export const overviewViews = {
     classic: renderHome,
     design2: renderHomeDesign2,
     design4: renderHomeDesign4,
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
   "knowledge-care": {
     classic: renderKnowledgeCare,
     design2: renderKnowledgeCareDesign2,
     design4: renderKnowledgeCareDesign4,
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
   archive: {
     classic: renderArchive,
     design2: renderArchiveDesign2,
     design4: renderArchiveDesign4,
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
   trash: {
     classic: renderTrash,
     design2: renderTrashDesign2,
     design4: renderTrashDesign4,
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
   tags: {
     classic: () => renderTagsOverview(),
     design2: () => renderTagsOverviewDesign2(),
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
   "tags/": {
     classic: renderTagsOverview,
     design2: renderTagsOverviewDesign2,
-    prepare: prepareDashboard,
+    prepare: () => ({ ready: prepareDashboard() }),
   },
-  stats: { classic: renderStatsPage, design2: renderStatsPageDesign2, prepare: prepareStats },
+  stats: {
+    classic: renderStatsPage,
+    design2: renderStatsPageDesign2,
+    prepare: () => ({ ready: prepareStats() }),
+  },
 } satisfies Partial<Features["views"]>;
 
 export const overviewFeatures = {

@@ -3,8 +3,8 @@
 import { getOpenRelPath } from "../../../editor/page/editor";
 import { resolveUiDesign, type UiDesign } from "../../../looks/common/ui-design";
 import { setFocusMode } from "../../../looks/page/theme";
-import { features, ROUTE_NAMES, type RouteName } from "../features";
-import { setProjectSetting } from "../filesystem";
+import { features, type PreparedView, ROUTE_NAMES, type RouteName } from "../features";
+import { setProjectSetting, textsRevision } from "../filesystem";
 import { wikiSetting } from "../live-config";
 import { applyNoteDatesPlacement } from "../placements";
 import { closeSidebar, d4ActiveFolderRelPath } from "../sidebar";
@@ -17,6 +17,13 @@ const LONGEST_PREPARATION_MS = 300;
 
 /** Counts the drawings. */
 export let renderSequence = 0;
+/** A view that was made ready, for the route and the state of the notes that it was made for. */
+export interface PreparedRoute {
+  readonly hash: string;
+  readonly revision: number;
+  readonly view: PreparedView;
+}
+
 let drawnHash: string | null = null;
 let latestDrawing: Promise<void> | null = null;
 
@@ -35,9 +42,9 @@ export function currentRender(): () => boolean {
  * Completes when the view is drawn, by this or a newer drawing, and only then can the user go on: a view
  * adds what takes longer without being waited for.
  */
-export async function render(): Promise<void> {
+export async function render(prepared: PreparedRoute | null = null): Promise<void> {
   const sequence = renderSequence + 1;
-  let awaited: typeof latestDrawing = drawRoute();
+  let awaited: typeof latestDrawing = drawRoute(prepared);
   // A view may have led on to another one already, and waits for that.
   if (renderSequence === sequence) latestDrawing = awaited;
   await awaited;
@@ -47,7 +54,7 @@ export async function render(): Promise<void> {
   }
 }
 
-async function drawRoute(): Promise<void> {
+async function drawRoute(prepared: PreparedRoute | null): Promise<void> {
   renderSequence += 1;
   const isCurrent = currentRender();
   const slug = currentSlug();
@@ -73,7 +80,7 @@ async function drawRoute(): Promise<void> {
     features.navigation.renderD4NotesColumn(d4ActiveFolderRelPath);
   }
 
-  await draw(route?.name ?? "home", route?.rest ?? "");
+  await (takePrepared(prepared) ?? draw(route?.name ?? "home", route?.rest ?? ""));
   // A view that waits for its data is short for a moment, which moves a scrolled page to the top.
   if (offset > 0 && isCurrent() && els.contentScroll.scrollTop < offset) {
     els.contentScroll.scrollTop = offset;
@@ -82,12 +89,23 @@ async function drawRoute(): Promise<void> {
 }
 
 /** For the view that comes next. It must not keep the user waiting where it takes longer. */
-export async function prepareView(hash: string): Promise<void> {
+export async function prepareRoute(hash: string): Promise<PreparedRoute | null> {
   const route = findRoute(slugFromHash(hash));
-  const prepare = route && features.views[route.name].prepare;
-  if (!prepare) return;
+  const view = route && features.views[route.name].prepare?.(route.rest);
+  if (!view) return null;
+  const prepared = { hash, revision: textsRevision(), view };
   const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_PREPARATION_MS));
-  await Promise.race([prepare(route.rest), patience]);
+  await Promise.race([view.ready.catch(() => {}), patience]);
+  return prepared;
+}
+
+/** Another route may be wanted by now, and a sync or another program may have changed the notes. */
+function takePrepared(prepared: PreparedRoute | null): Promise<void> | undefined {
+  if (!prepared) return undefined;
+  const { hash, revision, view } = prepared;
+  if (hash === renderedHash && revision === textsRevision() && view.draw) return view.draw();
+  view.drop?.();
+  return undefined;
 }
 
 export function renderActiveIncoming(): Promise<void> {

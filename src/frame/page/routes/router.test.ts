@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../../editor/page/editor-services";
 import * as session from "../../../editor/page/note-session";
+import { bumpTextsRevision } from "../filesystem";
 import { setIncomingNoteDraft, state } from "../state";
 import { connectFeatures } from "../test-features";
 import { loadMainWindowPage } from "../test-page";
@@ -174,7 +175,8 @@ test("text that was given up for something that never came about is still there"
 
 test("what is typed while the next page is prepared is saved before it comes", async () => {
   let finishPreparation = () => {};
-  const prepare = vi.fn(() => new Promise<void>((resolve) => (finishPreparation = resolve)));
+  const ready = new Promise<void>((resolve) => (finishPreparation = resolve));
+  const prepare = vi.fn(() => ({ ready }));
   connectFeatures({ views: { archive: { classic: draws("archive"), prepare } } });
   await typeInto("a.md");
   const away = navigateTo("#archive");
@@ -187,6 +189,22 @@ test("what is typed while the next page is prepared is saved before it comes", a
   write.finish();
   expect(await away).toBe(true);
   expect([drawn, session.isDirty()]).toEqual([["archive"], false]);
+});
+
+test("a view that was made ready is drawn once, and dropped when it is outdated", async () => {
+  const ready = Promise.resolve();
+  const drop = vi.fn();
+  const prepare = vi.fn(() => ({ ready, draw: draws("ready archive"), drop }));
+  connectFeatures({ views: { archive: { classic: draws("archive"), prepare } } });
+  await navigateTo("#archive");
+  await navigateTo("#tags");
+  prepare.mockImplementationOnce(() => {
+    bumpTextsRevision();
+    return { ready: ready.then(bumpTextsRevision), draw: draws("ready archive"), drop };
+  });
+  await navigateTo("#archive");
+  expect(drawn).toEqual(["ready archive", "tags", "archive"]);
+  expect(drop).toHaveBeenCalledTimes(1);
 });
 
 test("a second order to leave shares the question of the first", async () => {

@@ -7,7 +7,7 @@ import { features } from "../features";
 import { focusContentIfLost, focusedElement } from "../focus";
 import { showsOpenNote } from "../view-mode";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
-import { prepareView, render } from "./render";
+import { type PreparedRoute, prepareRoute, render } from "./render";
 import {
   addressedHash,
   normalizeRouteHash,
@@ -91,13 +91,19 @@ async function processPendingNavigation(): Promise<void> {
     while (request) {
       if (!(await canLeaveCurrentRoute())) return;
       let latest = takePendingRequest() ?? request;
-      if (latest.targetHash !== renderedHash) await prepareView(latest.targetHash);
+      const prepared =
+        latest.targetHash === renderedHash ? null : await prepareRoute(latest.targetHash);
       if (noteRelPathOf((pendingNavigationRequest ?? latest).targetHash) === null) typed.release();
       // Something may have been typed meanwhile.
-      if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) return;
+      if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) {
+        prepared?.view.drop?.();
+        return;
+      }
       latest = takePendingRequest() ?? latest;
-      if (latest.targetHash === renderedHash) keepWork();
-      else await commitNavigation(latest);
+      if (latest.targetHash === renderedHash) {
+        prepared?.view.drop?.();
+        keepWork();
+      } else await commitNavigation(latest, prepared);
       request = takePendingRequest();
     }
   } finally {
@@ -138,12 +144,15 @@ function takePendingRequest(): NavigationRequest | null {
   return request;
 }
 
-async function commitNavigation({ targetHash, replace }: NavigationRequest): Promise<void> {
+async function commitNavigation(
+  { targetHash, replace }: NavigationRequest,
+  prepared: PreparedRoute | null = null,
+): Promise<void> {
   releaseWork();
   setCurrentRoute(targetHash, { replace });
   // An open list of results belongs to the route it was opened on.
   if (features.search.isSearchDropdownOpen()) features.search.closeSearchDropdown();
-  await render();
+  await render(prepared);
   focusContentIfLost();
 }
 
