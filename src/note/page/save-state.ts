@@ -1,9 +1,9 @@
 // Tells whether the open note is on disk, in the page's header and in the status bar.
+
 import { focusEditor, isDirty } from "../../editor/page/editor";
 import { element } from "../../frame/page/element";
 import { isMissingEntryError } from "../../frame/page/entry-mutation";
 import { NOTE_CONFLICT } from "../../frame/page/filesystem";
-import { focusedElement } from "../../frame/page/focus";
 import { formatTime } from "../../frame/page/format";
 import { setGlobalEditorSaveStatus } from "../../frame/page/status-bar";
 import { t } from "../../i18n/page/i18n";
@@ -40,10 +40,10 @@ export function createSaveState(note: ShownNote): SaveState {
     class: "btn",
     hidden: true,
   });
-  saveElsewhere.addEventListener("click", async () => {
-    await saveTextElsewhere(note);
-    const focused = focusedElement() ?? saveElsewhere;
-    if (saveElsewhere.hidden && focused === saveElsewhere) focusEditor();
+  saveElsewhere.addEventListener("click", () => {
+    // The writer goes on at once.
+    focusEditor();
+    void saveTextElsewhere(note);
   });
 
   const show = () => {
