@@ -1,6 +1,6 @@
 // The installed plugins, one folder each, and whether one is active. Everything is read afresh, so a
 // changed file counts from the next look on. Reading runs no plugin code.
-import { lstatSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { tMain } from "../../i18n/main/i18n-main";
 import type {
@@ -32,7 +32,15 @@ export function readPluginFolder(pluginsDir: string, folder: string): PluginReco
   const raw = readManifestFile(join(pluginsDir, folder));
   if ("error" in raw) return { ...record, errors: [raw.error] };
   const { ok, manifest, errors, warnings = [] } = validateManifest(raw.value, folder);
-  return { ...record, valid: ok, manifest, errors, warnings };
+  const missing = pagesOf(manifest).filter((page) => !existsSync(join(pluginsDir, folder, page)));
+  const missed = missing.map((file) => tMain("err.pl.mfMissing", { file }));
+  return { ...record, valid: ok, manifest, errors, warnings: [...warnings, ...missed] };
+}
+
+/** Whoever opens one that isn't there would see nothing. */
+function pagesOf(manifest: PluginManifest | null): string[] {
+  const panels = manifest?.panels.map(({ page }) => page) ?? [];
+  return [...new Set(manifest?.background ? ["index.html", ...panels] : panels)];
 }
 
 /** Hidden folders are left over from installations; a linked folder counts as missing. */

@@ -3,8 +3,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createContext, runInContext } from "node:vm";
 import { expect, test } from "vitest";
-import { validateManifest } from "./manifest";
 import { applyAction } from "./plan-format";
+import { readPluginFolder } from "./plugin-folders";
 import { isTaskLineEdit } from "./quick-edit";
 import { extractTasks } from "./task-lines";
 
@@ -21,8 +21,7 @@ function load(file: string, ...names: string[]) {
 
 test("every plugin describes itself without a fault, and says everything in both languages", () => {
   for (const id of readdirSync(FOLDER)) {
-    const manifest = JSON.parse(readFileSync(join(FOLDER, id, "plugin.json"), "utf8"));
-    const { errors, warnings } = validateManifest(manifest, id);
+    const { errors, warnings } = readPluginFolder(FOLDER, id);
     expect([id, errors, warnings]).toEqual([id, [], []]);
     if (!readdirSync(join(FOLDER, id)).includes("i18n.js")) continue;
     const text = readFileSync(join(FOLDER, id, "i18n.js"), "utf8");

@@ -21,7 +21,7 @@ interface ConversationOptions {
   invoke(page: RunningPage, method: string, parameters: unknown): Promise<PluginInvokeResult>;
   providers: HostProviders;
   /** What the window answers itself. */
-  own: Readonly<Record<string, (page: RunningPage, parameters: Message) => void>>;
+  own: Readonly<Record<string, (page: RunningPage, parameters: Message) => unknown>>;
   post(page: RunningPage, message: Message): void;
   /** For a message with the long result that waits under this name. */
   postLong(page: RunningPage, message: Message, waiting: string): Promise<void>;
@@ -94,8 +94,9 @@ export function createConversation(options: ConversationOptions) {
         return;
       }
       if (Object.hasOwn(own, method)) {
-        own[method]?.(page, isRecord(params) ? params : {});
-        post(page, { type: "response", id, ok: true, result: null });
+        const answer = own[method]?.(page, isRecord(params) ? params : {});
+        const result = typeof answer === "string" ? answer : null;
+        post(page, { type: "response", id, ok: true, result });
         return;
       }
 

@@ -88,7 +88,7 @@ async function outcomeOf(host: PluginHost, { pluginId, id, pluginName, title }: 
   } catch (error) {
     return {
       title: t("app.plugUi.pu.cmdFailedTitle"),
-      message: named(pluginName, describeFailure(error)),
+      message: named(pluginName, describeFailure(error, "index.html")),
     };
   }
 }
@@ -100,7 +100,7 @@ async function openPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
   } catch (error) {
     await showMessageDialog({
       title: t("app.plugUi.pu.panelFailedTitle"),
-      message: named(panel.pluginName, describeFailure(error)),
+      message: named(panel.pluginName, describeFailure(error, panel.page)),
     });
   }
 }
@@ -108,7 +108,7 @@ async function openPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
 const named = (name: string, message: string) =>
   `${t("app.plugUi.pu.heading", { name })}: ${message}`;
 
-function describeFailure(error: unknown): string {
+function describeFailure(error: unknown, page: string): string {
   const { code } = error as { code?: PluginHostErrorCode };
-  return t(`app.plugUi.pu.${(code && FAILURES[code]) ?? "cmdRunFailed"}`);
+  return t(`app.plugUi.pu.${(code && FAILURES[code]) ?? "cmdRunFailed"}`, { page });
 }

@@ -2,6 +2,7 @@
 // rules; at most one panel is to be seen. Each page is a view with a process of its own.
 import { takeText } from "../../bridge/page/bridge-object";
 import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
+import { t } from "../../i18n/page/i18n";
 import { isValidPluginId } from "../common/plugin-id";
 import type { PluginInvokeResult, PluginListEntry, PluginPanel } from "../common/records";
 import { createConversation, type HostProviders } from "./conversation";
@@ -70,6 +71,9 @@ export interface PluginHostOptions {
 /** In the memory, once the user has stopped all plugins: none starts by itself any more. */
 const ALL_STOPPED = "vrelka-wiki.pluginsStopped";
 
+/** Why something of a page doesn't load, as it reports it. */
+const PROBLEMS = ["missingFile", "inlineScript", "blocked"] as const;
+
 export type PluginHost = ReturnType<typeof createPluginHost>;
 
 export function createPluginHost(options: PluginHostOptions) {
@@ -102,9 +106,12 @@ export function createPluginHost(options: PluginHostOptions) {
       views.postLong(page.key, message, "result", takeText(waiting)),
     strike,
     own: {
-      "host.log": (page, { message }) => {
-        page.log = [...page.log, String(message ?? "").slice(0, 500)].slice(-20);
-        tellListeners();
+      "host.log": (page, { message }) => log(page, String(message ?? "")),
+      "host.problem": (page, { problem, what }) => {
+        const reason = PROBLEMS.find((one) => one === problem);
+        const text = reason ? t(`app.plugUi.host.${reason}`, { what: String(what) }) : "";
+        if (text) log(page, text);
+        return text;
       },
       "host.drawn": (page) => page.settleDrawn(),
       "host.commandResult": (page, { runId, ok, message }) =>
@@ -119,6 +126,11 @@ export function createPluginHost(options: PluginHostOptions) {
     },
   });
   views.listen(receive);
+
+  function log(page: RunningPage, message: string): void {
+    page.log = [...page.log, message.slice(0, 500)].slice(-20);
+    tellListeners();
+  }
 
   function receive(event: ChildViewEvent): void {
     const page = pages.get(event.key);

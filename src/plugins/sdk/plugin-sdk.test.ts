@@ -61,6 +61,30 @@ test("commands report what became of them", async () => {
   ]);
 });
 
+test("an empty page says which of its files is missing or may not run", async () => {
+  const explain = async (words: string) => {
+    const { method, params } = sent.at(-1) ?? {};
+    answer({ ok: true, result: words });
+    await vi.waitFor(() => expect(document.body.textContent).toBe(words));
+    document.body.replaceChildren();
+    return [method, params];
+  };
+  Object.defineProperty(document.body, "innerText", { value: "" });
+  const script = document.head.appendChild(document.createElement("img"));
+  script.setAttribute("src", "panel.js");
+  script.dispatchEvent(new Event("error"));
+  expect(await explain("fehlt")).toEqual([
+    "host.problem",
+    { problem: "missingFile", what: "panel.js" },
+  ]);
+  const violation = new Event("securitypolicyviolation");
+  window.dispatchEvent(Object.assign(violation, { blockedURI: "inline", lineNumber: 3 }));
+  expect(await explain("gesperrt")).toEqual([
+    "host.problem",
+    { problem: "inlineScript", what: "3" },
+  ]);
+});
+
 test("language, locale and texts follow the application", () => {
   const heard: unknown[] = [];
   plugin.onLanguage((language: unknown) => heard.push(language));

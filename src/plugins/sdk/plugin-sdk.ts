@@ -225,8 +225,40 @@ function logFailure(failure: unknown): void {
   log(message);
 }
 
-// The engine keeps the details of these to itself, since the page has no origin.
-window.addEventListener("error", ({ message }) => logFailure(message));
+// Errors of scripts, whose details the engine keeps to itself, since the page has no origin; and files
+// that didn't load, of which only the capturing listener hears.
+window.addEventListener(
+  "error",
+  ({ message, target }) => {
+    if (!(target instanceof Element)) {
+      logFailure(message);
+      return;
+    }
+    const file = target.getAttribute("src") ?? target.getAttribute("href") ?? "";
+    // Addresses outside are blocked, which is told below.
+    if (!/^(?:[a-z-]+:|\/\/)/i.test(file)) void report("missingFile", file);
+  },
+  true,
+);
+
+window.addEventListener("securitypolicyviolation", ({ blockedURI, lineNumber }) => {
+  const isInline = blockedURI === "inline";
+  void report(isInline ? "inlineScript" : "blocked", isInline ? String(lineNumber) : blockedURI);
+});
+
+/** The application has the words for it. On an empty page, they take the place of what is missing. */
+async function report(problem: string, what: string): Promise<void> {
+  const text = await invoke("host.problem", { problem, what }).catch(() => null);
+  if (document.readyState !== "complete") {
+    await new Promise((resolve) => window.addEventListener("load", resolve, { once: true }));
+  }
+  // biome-ignore lint/performance/useDomNodeTextContent: scripts hold text that nobody sees
+  if (typeof text !== "string" || document.body.innerText.trim()) return;
+  const paragraph = document.createElement("p");
+  paragraph.textContent = text;
+  paragraph.style.margin = "16px";
+  document.body.append(paragraph);
+}
 
 // The page's own scripts have run by then, so their handlers hear the first event.
 window.addEventListener("load", start, { once: true });

@@ -788,7 +788,7 @@ export default {
       suspended:
         "Das Plugin wurde nach wiederholten Verstößen gesperrt. In den Einstellungen unter Plugins kannst du es mit „Starten“ wieder freigeben.",
       readyTimeout:
-        "Das Plugin hat sich nicht gemeldet. Prüfe, ob seine index.html die Datei __sdk.js einbindet.",
+        "Das Plugin hat sich nicht gemeldet. Prüfe, ob es seine Seite „{page}“ gibt und ob sie __sdk.js einbindet.",
       commandTimeout: "Der Befehl hat zu lange gebraucht und wurde abgebrochen.",
       stopped: "Das Plugin wurde gestoppt, bevor der Befehl fertig war.",
       badCommand: "Der Befehl ist ungültig.",
@@ -863,6 +863,10 @@ export default {
       loading: "Wird geladen …",
     },
     host: {
+      missingFile: "Die Datei „{what}“ fehlt im Ordner des Plugins.",
+      inlineScript:
+        "Ein Skript in der Seite läuft nicht (Zeile {what}). Skripte stehen in eigenen Dateien.",
+      blocked: "Für Plugins gesperrt: {what}",
       badAction: "Ungültige Aktion.",
       duplicateId: "Diese Anfrage-Kennung läuft schon.",
       tooManyRequests: "Zu viele offene Anfragen.",

@@ -772,7 +772,7 @@ export default {
       suspended:
         "The plugin was blocked after repeated violations. You can release it with “Start” in the settings under Plugins.",
       readyTimeout:
-        "The plugin did not respond. Check whether its index.html includes the file __sdk.js.",
+        "The plugin did not respond. Check whether its page “{page}” exists and includes __sdk.js.",
       commandTimeout: "The command took too long and was cancelled.",
       stopped: "The plugin was stopped before the command had finished.",
       badCommand: "The command is invalid.",
@@ -845,6 +845,10 @@ export default {
       loading: "Loading …",
     },
     host: {
+      missingFile: "The file “{what}” is missing from the plugin’s folder.",
+      inlineScript:
+        "A script in the page doesn’t run (line {what}). Scripts belong in files of their own.",
+      blocked: "Blocked for plugins: {what}",
       badAction: "Invalid action.",
       duplicateId: "This request ID is already running.",
       tooManyRequests: "Too many open requests.",

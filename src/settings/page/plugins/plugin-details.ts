@@ -42,7 +42,7 @@ const runsInBackground = (pluginId: string) =>
     .some(({ id, kind }) => id === pluginId && kind === "background");
 
 export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData): string {
-  const { isBuiltin, status, errors } = plugin;
+  const { isBuiltin, status, errors, warnings } = plugin;
   const uninstall = dangerButton("stPluginUninstall", t("settingsWin.plugins.uninstallButton"));
   if (status === "invalid" || status === "incompatible") {
     const note =
@@ -57,6 +57,7 @@ export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData
   return (
     block(
       factsOf(plugin) +
+        warnings.map(paragraph).join("") +
         (showsDesigns ? button1("stPluginDesigns", t("settingsWin.plugins.designsRowButton")) : ""),
     ) +
     (settings && settings.schema.length > 0 ? settingRows(settings) : "") +

@@ -6,7 +6,16 @@ import { connectFeatures } from "../../../frame/page/test-features";
 import { loadMainWindowPage } from "../../../frame/page/test-page";
 
 const plugin = (id: string, more = {}) => ({
-  ...{ id, name: id, version: "1.0.0", description: "", author: "", status: "enabled", errors: [] },
+  ...{
+    id,
+    name: id,
+    version: "1.0.0",
+    description: "",
+    author: "",
+    status: "enabled",
+    errors: [],
+    warnings: [],
+  },
   ...{ permissions: [], networkHosts: [], panels: [], commands: [], background: true, ...more },
 });
 const schema = [{ key: "depth", type: "number", label: "Tiefe", description: "", min: 1, max: 9 }];
