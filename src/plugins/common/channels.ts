@@ -61,7 +61,9 @@ export interface PluginsRequests {
   "plugins:getAccess": () => PluginAccessOverview;
   "plugins:setAccess": (
     rules: PluginAccessRules,
-  ) => ({ ok: true } & PluginAccessOverview) | { ok: false; error: "no-project" };
+  ) =>
+    | ({ ok: true /** A new rule hides no note. */; isIdle: boolean } & PluginAccessOverview)
+    | { ok: false; error: "no-project" };
   "plugins:confirmCreateResult": (
     requestId: string,
     decision: NoteProposalDecision,

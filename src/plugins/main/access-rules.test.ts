@@ -8,6 +8,7 @@ import {
   isBlocked,
   isCategoryBlockedOrContainsBlocked,
   isFolderBlocked,
+  isNewRuleIdle,
   normalizePath,
   normalizeRules,
   summarize,
@@ -78,4 +79,19 @@ test("the overview names every folder and tag once, and counts what is hidden", 
     totalCount: 2,
     blockedCount: 1,
   });
+});
+
+test("a new rule that hides no note is noticed, also beside others and notes nobody can read", () => {
+  const wiki = createTestWiki({
+    "Privat/Bank/Konto.md": "",
+    "A/B/kaputt.md": '---\ntags: [privat\ntitle: "x\n---\nText',
+  });
+  const documents = getSearchDocuments(wiki.path);
+  const old = { folders: ["Privat"] };
+  const isIdle = (fields: object) =>
+    isNewRuleIdle(documents, rules({ ...old, ...fields }), rules(old));
+  expect(isIdle({ notes: ["Privat/Bank/Konto"] })).toBe(true);
+  expect(isIdle({ tags: ["geheim"] })).toBe(true);
+  expect(isIdle({ notes: ["Privat/Bank/Konto.md"] })).toBe(false);
+  expect(isIdle({ folders: [] })).toBe(false);
 });

@@ -156,6 +156,25 @@ export function findByPath<Document extends AccessDocument>(
   return createPathIndex(documents).get(path);
 }
 
+/** Whether rules have come to those `before` that hide no note: the user may have misspelt them. */
+export function isNewRuleIdle(
+  documents: readonly AccessDocument[],
+  rules: PluginAccessRules,
+  before: PluginAccessRules,
+): boolean {
+  const added = {
+    folders: rules.folders.filter((value) => !before.folders.includes(value)),
+    tags: rules.tags.filter((value) => !before.tags.includes(value)),
+    notes: rules.notes.filter((value) => !before.notes.includes(value)),
+  };
+  if (Object.values(added).flat().length === 0) return false;
+  const isHidden = createBlocker(added);
+  // As copies, so that none is hidden only because too little is known of it.
+  return !documents.some(({ relPath, tags, category, mainCategory, subCategory }) =>
+    isHidden({ relPath, tags, category, mainCategory, subCategory }),
+  );
+}
+
 /** What the user can choose from, and how much the rules hide. */
 export function summarize(
   documents: readonly AccessDocument[],

@@ -13,7 +13,7 @@ import { getSearchDocuments } from "../../wiki/main/search-documents";
 import { byItself } from "../../wiki/main/write-order";
 import type { Opened } from "../common/channels";
 import type { PluginAccessOverview, PluginTaskSummary } from "../common/records";
-import { emptyRules, normalizeRules, summarize } from "./access-rules";
+import { emptyRules, isNewRuleIdle, normalizeRules, summarize } from "./access-rules";
 import type { PluginSystem } from "./connect-plugins";
 import { LONG_RESULT, writeInPieces } from "./long-results";
 import type { PluginTask } from "./note-queries";
@@ -163,8 +163,10 @@ export function pluginRequests(
       if (!path) return { ok: false, error: "no-project" };
       const { pluginAccess } = readAppState();
       const stored = isRecord(pluginAccess) ? pluginAccess : {};
-      writeAppState({ pluginAccess: withOwnValue(stored, path, normalizeRules(rules)) });
-      return { ok: true, ...describeAccess(system) };
+      const [before, next] = [system.readAccessRules(path), normalizeRules(rules)];
+      writeAppState({ pluginAccess: withOwnValue(stored, path, next) });
+      const isIdle = isNewRuleIdle(getSearchDocuments(path), next, before);
+      return { ok: true, ...describeAccess(system), isIdle };
     }),
 
     "plugins:openFolder": fromMainWindow([], () =>

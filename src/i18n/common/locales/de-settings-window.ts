@@ -539,6 +539,8 @@ export default {
     blockFolderPh: "Ordner wählen oder eintippen",
     blockTag: "Tag sperren",
     blockTagPh: "Tag wählen oder eintippen",
+    blockIdle:
+      "Das verbirgt zurzeit keine Notiz. Prüfe die Schreibweise: Der Pfad einer Notiz endet auf „.md“.",
     blockNote: "Einzelne Notiz sperren",
     blockNotePh: "Pfad, zum Beispiel Privat/Konto.md",
     uninstallButton: "Plugin deinstallieren…",

@@ -537,6 +537,8 @@ export default {
     blockFolderPh: "Choose or type a folder",
     blockTag: "Block tag",
     blockTagPh: "Choose or type a tag",
+    blockIdle:
+      "This hides no note at the moment. Check the spelling: the path of a note ends in “.md”.",
     blockNote: "Block a single note",
     blockNotePh: "Path, for example Private/Account.md",
     uninstallButton: "Uninstall plugin…",

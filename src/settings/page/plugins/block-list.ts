@@ -79,8 +79,10 @@ export function wireBlockList({ el, context, data }: PluginsPage): void {
   const { rules } = data.access;
   const save = async (changed: Partial<PluginAccessRules>): Promise<boolean> => {
     const saved = await attempt(vrelkaAPI.pluginsApi.setAccess({ ...rules, ...changed }));
-    const failure = t("settingsWin.plugins.accessSaveFailed");
-    say(el, "stPluginAccess", saved?.ok ? "" : failure, true);
+    const warning = saved?.ok
+      ? saved.isIdle && t("settingsWin.plugins.blockIdle")
+      : t("settingsWin.plugins.accessSaveFailed");
+    say(el, "stPluginAccess", warning || "", true);
     if (saved?.ok) data.access = saved;
     return saved?.ok === true;
   };

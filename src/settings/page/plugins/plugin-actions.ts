@@ -5,7 +5,7 @@ import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
 import type { PluginListEntry } from "../../../plugins/common/records";
 import { onClick } from "../settings-wiring";
-import { attempt, idFor, type PluginsPage, say } from "./plugins-page";
+import { attempt, idFor, type MessagePlace, type PluginsPage, say } from "./plugins-page";
 
 export function wireSwitch({ el, context }: PluginsPage, id: string): void {
   onClick(el, idFor("Switch", id), async (control) => {
@@ -41,4 +41,10 @@ export async function uninstall(
   else
     say(el, "stPluginDetails", removed?.message || t("settingsWin.plugins.uninstallFailed"), true);
   await context.redraw();
+}
+
+/** With the plugins in it. */
+export async function openFolder(el: ParentNode, place: MessagePlace): Promise<void> {
+  const opened = await attempt(vrelkaAPI.pluginsApi.openFolder());
+  say(el, place, opened?.ok ? "" : t("settingsWin.plugins.folderOpenFailed"), true);
 }

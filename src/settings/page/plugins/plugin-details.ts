@@ -5,6 +5,7 @@ import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
 import { features } from "../../../frame/page/features";
 import { t } from "../../../i18n/page/i18n";
+import { isValidPluginId } from "../../../plugins/common/plugin-id";
 import type {
   PluginListEntry,
   PluginSettingField,
@@ -25,7 +26,7 @@ import {
   toggle,
 } from "../settings-controls";
 import { find, onClick, onFieldChange, onToggle } from "../settings-wiring";
-import { uninstall } from "./plugin-actions";
+import { openFolder, uninstall } from "./plugin-actions";
 import { STATUS_WORDS } from "./plugin-status";
 import { attempt, messageLine, type PluginsData, type PluginsPage, say } from "./plugins-page";
 
@@ -43,7 +44,9 @@ const runsInBackground = (pluginId: string) =>
 
 export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData): string {
   const { isBuiltin, status, errors, warnings } = plugin;
-  const uninstall = dangerButton("stPluginUninstall", t("settingsWin.plugins.uninstallButton"));
+  const uninstall = isValidPluginId(plugin.id)
+    ? dangerButton("stPluginUninstall", t("settingsWin.plugins.uninstallButton"))
+    : button2("stPluginFolder", t("settingsWin.plugins.openFolder"));
   if (status === "invalid" || status === "incompatible") {
     const note =
       status === "invalid"
@@ -107,6 +110,8 @@ export function wireDetails(page: PluginsPage, plugin: PluginListEntry): void {
   });
   onClick(el, "stPluginBackground", (button) => switchBackground(page, plugin.id, button));
   onClick(el, "stPluginUninstall", () => uninstall(page, plugin));
+  // The application removes no folder that can't be one of its plugins.
+  onClick(el, "stPluginFolder", () => openFolder(el, FEEDBACK));
   if (page.data.settings) wireSettings(page, plugin.id, page.data.settings);
 }
 

@@ -17,17 +17,18 @@ export const STATUS_WORDS: Readonly<Record<PluginStatus, MessageKey>> = {
 };
 
 /** In a word, and what it uses while it runs. */
-export function statusOf(
-  { id, status }: PluginListEntry,
-  { plugins }: PluginResourceReport,
-): string {
-  const usage = plugins[id];
+export function statusOf({ id, status }: PluginListEntry, resources: PluginResourceReport): string {
+  const usage = usageOf(id, resources);
   const runs = features.plugins.getPluginHost().getRunning();
   const isRunning = Boolean(usage) || runs.some((run) => run.id === id);
   if (status !== "enabled" || !isRunning) return t(STATUS_WORDS[status]);
   const memory = usage?.measurable ? ` · ${usage.memoryMB} MB` : "";
   return t("settingsWin.plugins.status.activeRunning", { memory });
 }
+
+/** A plugin can bear the name of what every record has, such as "constructor". */
+export const usageOf = (id: string, { plugins }: PluginResourceReport) =>
+  Object.hasOwn(plugins, id) ? plugins[id] : undefined;
 
 export function resourceText(usage: PluginResources | undefined): string {
   if (!usage) return t("settingsWin.plugins.notRunning");

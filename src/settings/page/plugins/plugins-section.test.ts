@@ -31,6 +31,7 @@ const pluginsApi = {
     plugins: [
       plugin("uhr"),
       plugin('"<i>', { name: "<i>Kaputt", status: "invalid", errors: ["<b>"] }),
+      plugin("constructor"),
       plugin("sprache-fr"),
     ],
   })),
@@ -44,6 +45,7 @@ const pluginsApi = {
   setAccess: vi.fn(async (rules: unknown) => ({
     ...(await pluginsApi.getAccess()),
     ok: true,
+    isIdle: true,
     rules,
   })),
   resources: async () => ({
@@ -143,7 +145,7 @@ test("what a plugin reports is written in place, and a word being typed outlives
   const { selectionStart, selectionEnd } = document.activeElement as HTMLInputElement;
   expect([selectionStart, selectionEnd]).toEqual([1, 2]);
   type("stPluginsSearch", "");
-  expect(shown()).toEqual(["uhr", "<i>Kaputt", "Weitere Sprachen"]);
+  expect(shown()).toEqual(["uhr", "<i>Kaputt", "constructor", "Weitere Sprachen"]);
 });
 
 test("a refused value gives way to the stored one, and a rule half typed stays", async () => {
@@ -159,6 +161,7 @@ test("a refused value gives way to the stored one, and a rule half typed stays",
   await vi.waitFor(() => expect(pluginsApi.setAccess).toHaveBeenCalledWith(rules));
   await vi.waitFor(() => expect(find("stPluginsBlock-folders").value).toBe(""));
   expect(find("stPluginsBlock-tags").value).toBe("gehe");
+  expect(find("stPluginAccessFeedback").textContent).toContain("zurzeit keine Notiz");
 });
 
 test("a language that was downloaded is reported, though its plugin has drawn the section anew", async () => {
@@ -178,14 +181,17 @@ test("a language that was downloaded is reported, though its plugin has drawn th
   await vi.waitFor(() => expect(message()).toContain("„Français“ ist installiert"));
 });
 
-test("a broken plugin tells what is wrong, as text, and can only be removed", async () => {
+test("a broken plugin tells what is wrong, as text, and leads to a folder that isn't removed here", async () => {
   find("stPluginName-%22%3Ci%3E").click();
   const details = await vi.waitFor(() => {
     const shownNow = document.querySelector(".vks-plugin-details");
     expect(shownNow?.textContent).toContain("Beschreibung fehlerhaft <b>");
     return shownNow;
   });
-  expect(details?.querySelectorAll("button")).toHaveLength(1);
+  const buttons = [...(details?.querySelectorAll("button") ?? [])];
+  expect(buttons.map(({ textContent }) => textContent)).toEqual(["Ordner öffnen"]);
+  const status = document.querySelector('.vks-plugin-status[data-plugin="constructor"]');
+  expect(status?.textContent).toBe("Aktiv");
   find("stPluginName-uhr").click();
   await vi.waitFor(() => expect(find("stPluginSetting-depth")).not.toBeNull());
 });

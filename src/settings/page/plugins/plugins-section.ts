@@ -13,8 +13,9 @@ import { button1, group, textAction, textInput } from "../settings-controls";
 import type { RenderSection } from "../settings-section";
 import { find, mark, onClick, replaceContent } from "../settings-wiring";
 import { isLanguagePlugin, LANGUAGES_CARD, languagesCard } from "./language-plugins";
+import { openFolder } from "./plugin-actions";
 import { pluginCard, wireCard } from "./plugin-card";
-import { resourceText, statusOf } from "./plugin-status";
+import { resourceText, statusOf, usageOf } from "./plugin-status";
 import {
   attempt,
   forgetMessage,
@@ -131,10 +132,7 @@ function wireToolbar(page: PluginsPage): void {
     pluginsView.search = search.value;
     showMatches(page);
   });
-  onClick(el, "stPluginsFolder", async () => {
-    const opened = await attempt(pluginsApi.openFolder());
-    say(el, "stPlugins", opened?.ok ? "" : t("settingsWin.plugins.folderOpenFailed"), true);
-  });
+  onClick(el, "stPluginsFolder", () => openFolder(el, "stPlugins"));
   onClick(el, "stPluginsDocs", async () => {
     const opened = await attempt(pluginsApi.openDocs());
     say(el, "stPlugins", opened?.ok ? "" : t("settingsWin.plugins.docsOpenFailed"), true);
@@ -230,7 +228,7 @@ function showFigures({ el, data }: PluginsPage, resources: PluginResourceReport)
     if (place && place.textContent !== text) place.textContent = text;
   };
   write("stPluginsTotal", `${resources.totalMB} MB`);
-  write("stPluginMemory", resourceText(resources.plugins[pluginsView.openId]));
+  write("stPluginMemory", resourceText(usageOf(pluginsView.openId, resources)));
   const running = features.plugins.getPluginHost().getRunning();
   const { lastLog = "" } =
     running.find((run) => run.id === pluginsView.openId && run.lastLog) ?? {};
