@@ -271,12 +271,14 @@ test("notes that can't be saved end as conflicts, and asking again after more wa
 test("while the dialog is open, it can ask for the places that it leaves out", async () => {
   wiki.write("A/C/w.md", "[[Was tun?]]\n\n\n\n\n\n".repeat(40));
   const { propose, moreChanges } = start();
-  const rest = () => moreChanges(shown?.planId, 2, 60).lines.length;
+  const rest = (start = 60) => moreChanges(shown?.planId, 2, start).lines.length;
   const counts: number[] = [];
   decide = () => {
-    counts.push(rest());
+    counts.push(rest(0), rest());
     return [];
   };
   await propose({ type: "rename", path: "A/B/x.md", newName: "Neu" });
-  expect([...counts, rest()]).toEqual([40 * 7 - 3 - 60, 0]);
+  expect([...counts, rest()]).toEqual([40 * 7 - 3, 40 * 7 - 3 - 60, 0]);
+  // There may be a thousand such notes.
+  expect(shown?.items[2]?.diff?.shown).toEqual({ lines: [], places: 40, placesLeft: 40 });
 });

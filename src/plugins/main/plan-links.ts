@@ -6,7 +6,7 @@ import type { SearchDocument } from "../../wiki/common/records";
 import { normalizePath } from "./access-rules";
 import { fold } from "./plan-format";
 import type { LinkItem, ReadNote, StructureItem, TitleChange, WikiView } from "./plan-items";
-import { diffSummary } from "./text-comparison";
+import { countChanges } from "./text-comparison";
 
 const MAX_LINK_UPDATES = 50;
 
@@ -115,7 +115,7 @@ function planUpdate(
       title,
       category,
       summary: tMain("err.plan.summaryLinkUpdate", { titles: pairs.join(", ") }),
-      diff: diffSummary(note.body, text),
+      diff: countChanges(note.body, text),
       warnings: [],
       baseVersion: note.version,
       titles,

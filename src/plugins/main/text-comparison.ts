@@ -48,6 +48,13 @@ export function diffSummary(before: string, after: string): DiffSummary {
   };
 }
 
+/** Without any lines: of a thousand notes whose links change, few are looked at. */
+export function countChanges(before: string, after: string): DiffSummary {
+  const summary = diffSummary(before, after);
+  const places = summary.shown?.places ?? 0;
+  return { ...summary, removed: [], added: [], shown: { lines: [], places, placesLeft: places } };
+}
+
 /** Goes on where a summary ended, behind the first `start` lines that it shows. */
 export const restOfChanges = (before: string, after: string, start: number): ShownChanges =>
   showPortion(compare(before, after), start, NEXT_PORTION);

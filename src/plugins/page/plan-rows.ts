@@ -181,11 +181,12 @@ function drawChanges(
         ? t("app.plugUi.pp.moreOne")
         : t("app.plugUi.pp.moreMany", { count: changes.placesLeft });
   };
-  more.addEventListener("click", async () => {
+  const showMore = async () => {
     more.disabled = true;
     await loadMore(index, count).then(show, () => {});
     more.disabled = false;
-  });
+  };
+  more.addEventListener("click", showMore);
   const { places } = shown;
   const label = places > 1 ? t("app.plugUi.pp.showPlaces", { count: places }) : "";
   const summary = element("summary", {}, label || t("app.plugUi.pp.showLines"));
@@ -197,7 +198,9 @@ function drawChanges(
     more,
   );
   const fill = () => {
-    if (count === 0) show(shown);
+    if (count > 0 || more.disabled) return;
+    show(shown);
+    if (count === 0) void showMore();
   };
   if (isOpen) fill();
   details.addEventListener("toggle", fill);

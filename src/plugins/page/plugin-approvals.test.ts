@@ -137,6 +137,19 @@ test("a row says what changes, and shows the places that it leaves out", async (
   expect(find("pre").textContent).toBe("+ <b>eins\n+ zwei\n");
 });
 
+test("the lines of a note whose links change are fetched when they are opened", async () => {
+  const diff = { shown: { lines: [], places: 1, placesLeft: 1 } };
+  backEnd.moreChanges.mockResolvedValue({
+    lines: [{ kind: "added", text: "[[Neu]]" }],
+    placesLeft: 0,
+  });
+  await propose("p8", [item(0, "A/B/Rose.md"), item(1, "A/B/Tee.md", { linksOf: [0], diff })]);
+  expect(backEnd.moreChanges).not.toHaveBeenCalled();
+  find(".plan-link details").dispatchEvent(new Event("toggle"));
+  await vi.waitFor(() => expect(find("pre").textContent).toBe("+ [[Neu]]\n"));
+  expect(backEnd.moreChanges).toHaveBeenCalledWith("p8", 1, 0);
+});
+
 test("a plan never meets a note half written: it is saved, and the plan made anew", async () => {
   openUnsaved("A/C/Tee.md");
   backEnd.send("onQueryOpenDirty", { queryId: 7, paths: ["A/D", "A/C"] });
