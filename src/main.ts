@@ -7,6 +7,7 @@ import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
 import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
 import { type Backups, connectBackups } from "./backup/main/connect-backups";
 import { exportRequests } from "./backup/main/export-ipc";
+import { messageOf } from "./basics/common/errors";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { exchangeBytes } from "./bridge/main/window-bridge";
 import type { DesktopOptions } from "./desktop/desktop";
@@ -31,7 +32,7 @@ import { languageRequests, shellRequests } from "./shell/main/core-ipc";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { quitOnSignals } from "./shell/main/quit";
-import { messageOf, NEW_SHELL, revealApplication, type Shell } from "./shell/main/shell";
+import { NEW_SHELL, revealApplication, type Shell } from "./shell/main/shell";
 import { applySpellCheck } from "./shell/main/spell-check";
 import {
   endWithoutDesktop,

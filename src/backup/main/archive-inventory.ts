@@ -1,10 +1,10 @@
 // Lists what of a wiki's folder goes into an archive, with the marks by which a change shows.
 import { lstatSync, readdirSync, statSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
+import { isAtomicTempFileName } from "../../basics/main/atomic-write";
+import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
 import { CONFIG_BACKUP_FILENAME, CONFIG_FILENAME, TRASH_DIRNAME } from "../../wiki/main/project";
-import { takeTurns } from "../../wiki/main/turns";
 import { type BackupError, backupError } from "./backup-error";
 
 export interface ArchiveInventoryEntry {

@@ -10,10 +10,10 @@ import {
   writeFileSync,
 } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { BackupFolderCheck } from "../../settings/common/channels";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
-import { messageOf } from "../../shell/main/shell";
 import { type BackupError, backupError } from "./backup-error";
 import { backupUserMessage } from "./backup-messages";
 import { BACKUP_FILENAME_RE, BACKUP_TEMP_FILENAME_RE } from "./backup-names";

@@ -10,8 +10,8 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { createTestArchive } from "../../basics/main/test-archive";
 import { requireProjectConfig } from "../../wiki/main/project";
-import { createTestArchive } from "../../wiki/main/test-archive";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { restoreBackupToNewFolder } from "./backup-restore";
 import { checkExtractionBudget } from "./restore-checks";

@@ -14,21 +14,21 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { flushToDisk } from "../../basics/main/replace-file";
+import { type ZipError, zipError } from "../../basics/main/zip-error";
+import { normalizeZipEntryPath } from "../../basics/main/zip-paths";
+import { openZip, type ZipArchive, type ZipEntry } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { isRecord } from "../../wiki/main/object-utils";
 import {
   CONFIG_BACKUP_FILENAME,
   CONFIG_FILENAME,
   CONFIG_SCHEMA_VERSION,
   requireProjectConfig,
 } from "../../wiki/main/project";
-import { flushToDisk } from "../../wiki/main/replace-file";
 import { entryExists } from "../../wiki/main/wiki-paths";
-import { type ZipError, zipError } from "../../wiki/main/zip-error";
-import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
-import { openZip, type ZipArchive, type ZipEntry } from "../../wiki/main/zip-reader";
 import { countTo } from "../common/progress";
 import { BACKUP_MANIFEST_NAME } from "./archive-inventory";
 import { backupError, codeOf } from "./backup-error";

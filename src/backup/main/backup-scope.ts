@@ -1,6 +1,6 @@
 // The id that keeps the backups of several wikis in one folder apart.
 import { randomBytes } from "node:crypto";
-import { messageOf } from "../../shell/main/shell";
+import { messageOf } from "../../basics/common/errors";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { updateProjectConfig } from "../../wiki/main/project";
 import { isBackupScope } from "./backup-names";

@@ -1,7 +1,7 @@
 // What this installation remembers of each wiki's backups, by the path of the wiki's folder.
 import { resolve } from "node:path";
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 
 /** Times are ISO texts; fields that were never written are missing. */
 export interface BackupStatusRecord {

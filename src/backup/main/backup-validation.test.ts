@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { expect, test, vi } from "vitest";
 import { ZipFile } from "yazl";
-import { createTestArchive } from "../../wiki/main/test-archive";
+import { createTestArchive } from "../../basics/main/test-archive";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import {
   validateExistingBackup,

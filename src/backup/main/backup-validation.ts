@@ -3,13 +3,13 @@
 import type { Stats } from "node:fs";
 import { open, stat } from "node:fs/promises";
 import { basename, resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { takeTurns } from "../../basics/main/turns";
+import { zipError } from "../../basics/main/zip-error";
+import { normalizeZipEntryPath } from "../../basics/main/zip-paths";
+import { openZip, type ZipArchive } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
 import { CONFIG_FILENAME } from "../../wiki/main/project";
-import { takeTurns } from "../../wiki/main/turns";
-import { zipError } from "../../wiki/main/zip-error";
-import { normalizeZipEntryPath } from "../../wiki/main/zip-paths";
-import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
 import { codeOf, stopIfAborted } from "./backup-error";
 
 export interface ArchiveValidation {

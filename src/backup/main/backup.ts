@@ -4,11 +4,11 @@
 import type { Stats } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { moveIntoPlace } from "../../basics/main/replace-file";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
 import type { OpenProject, ProjectConfig } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
-import { moveIntoPlace } from "../../wiki/main/replace-file";
 import type { BackupOutcome } from "../common/channels";
 import { type BackupError, codeOf, stopIfAborted } from "./backup-error";
 import { cleanupStaleBackupTemps, requireExistingBackupDestination } from "./backup-folder";

@@ -1,9 +1,10 @@
 // Connects backups and exports with the application: the open wiki, its window, the tray and the quit.
 import { lstatSync } from "node:fs";
+import { messageOf } from "../../basics/common/errors";
 import { type AnswersTo, fromMainWindow } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import type { Shell, ShellServices } from "../../shell/main/shell";
 import { refreshTrayMenu } from "../../shell/main/tray";
 import type { BackupRunResult, BackupStatus } from "../common/channels";
 import {

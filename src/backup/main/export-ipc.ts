@@ -2,14 +2,15 @@
 import { once } from "node:events";
 import { open, writeFile } from "node:fs/promises";
 import { basename } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { replaceFile } from "../../basics/main/replace-file";
 import { type AnswersTo, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { liveWindow, messageOf } from "../../shell/main/shell";
+import { liveWindow } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { requireOpenPath } from "../../wiki/main/project";
-import { replaceFile } from "../../wiki/main/replace-file";
 import type { ExportResult } from "../common/channels";
 import { stopIfAborted } from "./backup-error";
 import { writeHtmlExportFile } from "./html-export";

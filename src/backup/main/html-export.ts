@@ -1,7 +1,7 @@
 // Writes a note as one HTML file that shows its formulas on every machine.
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 
 /** In the rules of formulas, relative to their sheet; after it come older forms of the same font. */
 const FONT_SOURCE = /url\("fonts\/(KaTeX_[\w-]+\.woff2)"\)[^;}]*/g;

@@ -1,8 +1,8 @@
 // What an archive may ask of the folder that it is unpacked into.
 import { basename } from "node:path";
+import { isAtomicTempFileName } from "../../basics/main/atomic-write";
+import type { ZipEntry } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isAtomicTempFileName } from "../../wiki/main/atomic-write";
-import type { ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
 
 const MAX_RESTORE_ENTRIES = 500_000;

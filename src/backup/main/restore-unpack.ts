@@ -3,11 +3,11 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { mkdir, open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { flushToDisk } from "../../basics/main/replace-file";
+import { takeTurns } from "../../basics/main/turns";
+import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../basics/main/zip-paths";
+import type { ZipArchive, ZipEntry } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
-import { flushToDisk } from "../../wiki/main/replace-file";
-import { takeTurns } from "../../wiki/main/turns";
-import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../wiki/main/zip-paths";
-import type { ZipArchive, ZipEntry } from "../../wiki/main/zip-reader";
 import { type BackupError, backupError } from "./backup-error";
 import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, restoreError } from "./restore-checks";
 

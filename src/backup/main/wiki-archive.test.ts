@@ -12,9 +12,9 @@ import {
 import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { openZip } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
 import { createTestWiki, note, type TestWiki } from "../../wiki/main/test-wiki";
-import { openZip } from "../../wiki/main/zip-reader";
 import { validateVrelkaWikiBackup } from "./backup-validation";
 import { archiveSourceProcessingError, zipProjectTo } from "./wiki-archive";
 

@@ -4,13 +4,13 @@ import { createHash } from "node:crypto";
 import { createReadStream, readdirSync, readFileSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { replaceFile } from "../../basics/main/replace-file";
+import { takeTurns } from "../../basics/main/turns";
+import { readZipDirectory } from "../../basics/main/zip-directory";
+import { createZipWriter, SMALL_FILE, type ZipWriter } from "../../basics/main/zip-writer";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
 import { CONFIG_FILENAME } from "../../wiki/main/project";
-import { replaceFile } from "../../wiki/main/replace-file";
-import { takeTurns } from "../../wiki/main/turns";
-import { readZipDirectory } from "../../wiki/main/zip-directory";
-import { createZipWriter, SMALL_FILE, type ZipWriter } from "../../wiki/main/zip-writer";
 import { countTo } from "../common/progress";
 import {
   type ArchiveInventory,

@@ -1,5 +1,5 @@
 // A tree travels as one flat list in display order; the path of each entry tells where it belongs.
-import { nameOf } from "../../wiki/common/notes";
+import { nameOf } from "../../basics/common/paths";
 import type { FolderNode, FrontMatter, TreeNode } from "../../wiki/common/records";
 
 /** A note without its own words for what every row has; its name is the end of its path. */

@@ -1,5 +1,6 @@
 // The text in the open editor as a note on disk: its version, what is unsaved, and its saves.
 // Only one save runs at a time, also across notes.
+import { messageOf } from "../../basics/common/errors";
 import type { WrittenNote } from "../../wiki/common/records";
 import { editorServices } from "./editor-services";
 
@@ -230,9 +231,6 @@ function stopAutosaveTimer(): void {
   clearTimeout(autosaveTimer);
   autosaveTimer = undefined;
 }
-
-const messageOf = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error);
 
 function announceActiveNote(): void {
   const detail = { relPath: getOpenRelPath() };

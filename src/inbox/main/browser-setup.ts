@@ -1,10 +1,10 @@
 // Brings the web clipper into the user's browsers: the requests of the settings page, the native host that
 // each start renews, and the start switch for one browser.
 import { homedir } from "node:os";
+import { messageOf } from "../../basics/common/errors";
 import { type AnswersTo, fromMainWindow } from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
-import { messageOf } from "../../shell/main/shell";
 import type { DetectedBrowser, PreparedBrowser, WebClipperPrepareResult } from "../common/records";
 import { detectBrowsers } from "./browser-detection";
 import { BRAVE, BRAVE_ORIGIN, type Browser, CHROMIUM } from "./browser-table";

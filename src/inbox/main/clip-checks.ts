@@ -1,9 +1,9 @@
 // Checks what browsers send. Everything in a clip comes from outside: nothing of it is taken over
 // that is not named here.
 import { basename } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { cutToBytes } from "../../basics/main/text-bytes";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
-import { cutToBytes } from "../../wiki/main/text-bytes";
 import { isCaptureMode } from "../common/capture-modes";
 
 const MAX_WEB_CLIP_CONTENT_BYTES = 9 * 1024 * 1024;

@@ -3,8 +3,8 @@
 import { createHash, createPublicKey, type KeyObject, timingSafeEqual, verify } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import { inflateRawSync } from "node:zlib";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
 
 export interface ExtensionIdentity {
   /** Thirty-two letters that follow from the signing key. */

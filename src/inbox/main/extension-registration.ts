@@ -2,10 +2,10 @@
 // next complete start. This happens only when the user asks for it.
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { atomicCopyFileSync, atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { isFolder } from "../../wiki/main/known-projects";
-import { isRecord } from "../../wiki/main/object-utils";
 import type { WebClipperPrepareResult } from "../common/records";
 import {
   type BrowserPlace,

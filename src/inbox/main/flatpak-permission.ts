@@ -2,8 +2,8 @@
 // application. It opens the sandbox for good, so it is given only after the user has agreed.
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
 import { isFolder } from "../../wiki/main/known-projects";
 import type { FlatpakHostPermissionStatus } from "../common/records";
 import { dataFolder, type UserFolders } from "./browser-places";

@@ -9,12 +9,12 @@ import {
   unlinkSync,
 } from "node:fs";
 import { basename, extname, join, resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import type { AddressHandler } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { type FileState, isUnchanged, readWithState } from "../../wiki/main/file-snapshot";
-import { isRecord } from "../../wiki/main/object-utils";
 import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "../../wiki/main/project";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
 import type { IncomingDeleteResult, IncomingEntry, IncomingImagePreview } from "../common/records";

@@ -2,8 +2,8 @@
 // its own, so a small script names every path in full; each start of the application renews it.
 import { chmodSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { messageOf } from "../../shell/main/shell";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { messageOf } from "../../basics/common/errors";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { isFolder } from "../../wiki/main/known-projects";
 import {
   type BrowserPlace,

@@ -2,9 +2,9 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { isRecord } from "../../wiki/main/object-utils";
 import { isCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry } from "../common/records";
 import { copyAsJson, keyword, normalizeImageClipData, normalizeWebClipData } from "./clip-checks";

@@ -3,12 +3,12 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { dirname } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
-import { messageOf } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
-import { isRecord } from "../../wiki/main/object-utils";
 import { requireWikiFolder } from "../../wiki/main/project";
 import { normalizedCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry, WebClipperStatus } from "../common/records";

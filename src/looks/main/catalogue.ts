@@ -1,11 +1,11 @@
 // Downloads from the catalogues of designs and languages. Nothing is fetched unless the user asks, and
 // nothing is installed before it is exactly what the catalogue says and nothing more than a pack.
 import { createHash } from "node:crypto";
+import { isRecord } from "../../basics/common/objects";
+import type { ZipEntry } from "../../basics/main/zip-directory";
+import { openZip, type ZipArchive } from "../../basics/main/zip-reader";
 import type { PluginManifest } from "../../plugins/common/records";
 import { DownloadError, type FetchLimits, fetchLimited } from "../../shell/main/fetch-limited";
-import { isRecord } from "../../wiki/main/object-utils";
-import type { ZipEntry } from "../../wiki/main/zip-directory";
-import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
 import { buildScopedCss, MAX_CSS_BYTES } from "./design-sheet";
 import { asPicture, MAX_IMAGE_BYTES, MAX_THUMB_BYTES, type Picture } from "./pack-files";
 

@@ -2,8 +2,8 @@
 // translates; one that fails is left out, so a pack can break no page and bring no script into one.
 import { lstatSync, readFileSync, type Stats } from "node:fs";
 import { join, resolve, sep } from "node:path";
+import { isStrictPlainObject } from "../../basics/common/objects";
 import type { LanguageContribution } from "../../plugins/common/records";
-import { isStrictPlainObject } from "../../wiki/main/object-utils";
 import type { LanguagePackRecord } from "../common/packs";
 
 export const MAX_FILE_BYTES = 2 * 1024 * 1024;

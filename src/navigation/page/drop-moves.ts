@@ -1,10 +1,11 @@
 // Carries out what a drop asks for. Both answer the entry's path afterwards, or null when nothing
 // happened; the user has then been told why.
+
+import { nameOf, parentOf } from "../../basics/common/paths";
 import { mutateEntryPath } from "../../frame/page/entry-mutation";
 import { moveEntry, reorderChildren } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
-import { nameOf, parentOf } from "./entry-paths";
 import { showMoveUndoToast } from "./move-undo";
 
 export async function moveInto(

@@ -1,8 +1,9 @@
 // What a dragged entry may be dropped on, and where it goes in the order. The tree and the notes
 // column follow the same rules.
+
+import { parentOf } from "../../basics/common/paths";
 import type { EntryType } from "../../frame/page/features";
 import { state } from "../../frame/page/state";
-import { parentOf } from "./entry-paths";
 
 export type DropPosition = "before" | "after";
 

@@ -1,7 +1,8 @@
 // Where the keyboard goes on after an action has taken the focused row away.
+
+import { parentOf } from "../../basics/common/paths";
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
-import { parentOf } from "./entry-paths";
 import { findSiblingEntries } from "./sibling-order";
 import { buildNoteRow, findRow } from "./tree-rows";
 

@@ -1,4 +1,6 @@
 // Moves an entry of the wiki into another category, which the user picks.
+
+import { parentOf } from "../../basics/common/paths";
 import { collectAllCategories, collectMainCategories } from "../../frame/page/categories";
 import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
@@ -8,7 +10,6 @@ import { moveEntry } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
-import { parentOf } from "./entry-paths";
 import { showMoveUndoToast } from "./move-undo";
 
 /** The path of the wiki's top level, where a subcategory becomes a main category. */

@@ -1,4 +1,6 @@
 // Offers to take back a move, of one entry or of many notes.
+
+import { nameOf, parentOf } from "../../basics/common/paths";
 import { showBatchUndoToast, summarizeBatchMoveUndoResult } from "../../frame/page/dialogs/batches";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showUndoToast } from "../../frame/page/dialogs/toast";
@@ -9,7 +11,6 @@ import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { MovedEntry, MoveUndoEntry } from "../../wiki/common/batch-records";
-import { nameOf, parentOf } from "./entry-paths";
 
 export function showMoveUndoToast(formerRelPath: string, moved: MovedEntry): void {
   const { relPath, place, retitled } = moved;

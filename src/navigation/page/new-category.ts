@@ -1,5 +1,6 @@
 // Creates main categories and the subcategories inside them.
 
+import { nameOf } from "../../basics/common/paths";
 import { collectMainCategories } from "../../frame/page/categories";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import { showCategoryPickerModal, showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
@@ -9,7 +10,6 @@ import { refreshAll } from "../../frame/page/refresh";
 import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { nameOf } from "./entry-paths";
 
 export async function createMainCategoryFlow({
   description = t("app.newMain.description"),

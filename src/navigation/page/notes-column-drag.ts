@@ -1,5 +1,7 @@
 // Drags a card of the notes column with the pointer: to another place among the cards, into the free
 // part of the list or onto a category of the tree.
+
+import { nameOf, parentOf } from "../../basics/common/paths";
 import type { EntryType } from "../../frame/page/features";
 import { d4ActiveFolderRelPath } from "../../frame/page/sidebar";
 import { els, endEntryDrag, startEntryDrag } from "../../frame/page/state";
@@ -14,7 +16,6 @@ import {
   isValidDropTarget,
   mayLieIn,
 } from "./drop-rules";
-import { nameOf, parentOf } from "./entry-paths";
 import { namesIn } from "./sibling-order";
 import { part } from "./tree-markup";
 

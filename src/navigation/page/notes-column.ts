@@ -1,5 +1,6 @@
 // The notes column of the fourth design: the notes of one folder as cards, with a filter.
 
+import { parentOf } from "../../basics/common/paths";
 import { finish, type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { element } from "../../frame/page/element";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
@@ -20,7 +21,6 @@ import { getLanguage, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
 import { showContextMenu } from "./entry-menu";
-import { parentOf } from "./entry-paths";
 import { type CardTexts, cardTexts, createCard } from "./notes-column-cards";
 import { hasJustDragged, placeAtEnd, wireCardDrag } from "./notes-column-drag";
 import { selectNote } from "./selection-checkbox";

@@ -1,5 +1,6 @@
 // Renames an entry of the wiki, and warns when links in other notes would lead nowhere afterwards.
 
+import { nameOf } from "../../basics/common/paths";
 import { vrelkaAPI } from "../../bridge/page/api";
 import { renameBreaksTitleLinks } from "../../editor/common/wikilink-refs";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
@@ -12,7 +13,6 @@ import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
 import { focusEntryRow } from "./entry-focus";
-import { nameOf } from "./entry-paths";
 
 export async function renameEntryFlow(relPath: string, type: EntryType): Promise<void> {
   const name = nameOf(relPath);

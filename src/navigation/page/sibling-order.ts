@@ -1,5 +1,6 @@
 // Moves an entry one place up or down among those that are shown beside it.
 
+import { parentOf } from "../../basics/common/paths";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { findNode, reorderChildren } from "../../frame/page/filesystem";
@@ -8,7 +9,6 @@ import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
-import { parentOf } from "./entry-paths";
 
 export interface SiblingFinding {
   /** The entries of the same kind in the same folder, as the sidebar's tree shows them. */

@@ -1,5 +1,7 @@
 // Drag and drop in the sidebar's tree: categories and notes change their place, and Markdown files
 // from outside become notes.
+
+import { nameOf, parentOf } from "../../basics/common/paths";
 import type { EntryType } from "../../frame/page/features";
 import { els, endEntryDrag, startEntryDrag, state } from "../../frame/page/state";
 import { createDragBadge } from "./drag-badge";
@@ -14,7 +16,6 @@ import {
   mayLieIn,
   takesNotes,
 } from "./drop-rules";
-import { nameOf, parentOf } from "./entry-paths";
 import { importMarkdownFiles, markdownFilesOf } from "./markdown-import";
 import { namesIn } from "./sibling-order";
 import { part } from "./tree-markup";

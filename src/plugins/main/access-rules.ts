@@ -1,7 +1,8 @@
 // Notes that the user hides from every plugin, by folder, tag or path. A hidden note does not exist
 // for a plugin; what can't be checked counts as hidden.
+
+import { isRecord } from "../../basics/common/objects";
 import type { SearchDocument } from "../../wiki/common/records";
-import { isRecord } from "../../wiki/main/object-utils";
 import { hasUnreadableFrontMatter } from "../../wiki/main/search-documents";
 import type { PluginAccessOverview, PluginAccessRules } from "../common/records";
 

@@ -2,7 +2,7 @@
 // with the installation, for all wikis together.
 import { randomBytes } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import { isRecord } from "../../wiki/main/object-utils";
+import { isRecord } from "../../basics/common/objects";
 import type { ActivityEntry } from "../common/records";
 import { plansOfOldRecord } from "./old-activity";
 import {

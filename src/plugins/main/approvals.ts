@@ -1,10 +1,10 @@
 // Where the back end waits for the user before a plugin may go on. Each decision is taken where no
 // plugin can fake it, and a wait that ends in any other way lets nothing happen.
 import { randomBytes } from "node:crypto";
+import { isRecord } from "../../basics/common/objects";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
 import type {
   NoteProposal,
   NoteProposalDecision,

@@ -1,16 +1,17 @@
 // Joins the modules of the plugin system to each other, to the wiki and to the main window.
 import { existsSync, readFileSync } from "node:fs";
 import { basename, extname, join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { ownValue } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import type { AnswersOf } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { AddressHandler } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageBoxThemed, showConsentWindow } from "../../shell/main/consent-window";
-import { liveWindow, messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import { liveWindow, type Shell, type ShellServices } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { createNote, readNote, writeNote } from "../../wiki/main/notes";
-import { ownValue } from "../../wiki/main/object-utils";
 import { type ProjectConfigListener, requireWikiFolder } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";

@@ -3,8 +3,8 @@
 import { cpSync, existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { ownValue } from "../../basics/common/objects";
 import type { AppState } from "../../wiki/main/app-state";
-import { ownValue } from "../../wiki/main/object-utils";
 import { isValidPluginId } from "../common/plugin-id";
 import { compareSemver, MANIFEST_FILENAME } from "./manifest";
 import {

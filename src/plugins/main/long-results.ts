@@ -1,6 +1,6 @@
 // Long answers to plugins, written as JSON in pieces: a server may answer with many megabytes, and others
 // get their turn between two pieces.
-import { isRecord } from "../../wiki/main/object-utils";
+import { isRecord } from "../../basics/common/objects";
 
 /** In code units. */
 export const LONG_RESULT = 65_536;

@@ -1,6 +1,6 @@
 // The texts of a plugin's description in the language of the interface. Each may be written once, or
 // by language, and a language pack may translate it under its dotted path ("commands.open.title").
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
+import { isRecord, ownValue } from "../../basics/common/objects";
 
 type RawRecord = Record<string, unknown>;
 type VisitText = (path: string, value: unknown) => unknown;

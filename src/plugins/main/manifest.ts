@@ -1,7 +1,8 @@
 // The description that every plugin brings in its plugin.json: who it is, what it asks for and what it
 // contributes. One pass names every problem, in the language of the interface.
+
+import { isRecord, ownValue } from "../../basics/common/objects";
 import { getMainLanguage, getPluginTexts, tMain } from "../../i18n/main/i18n-main";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import { isValidPluginId, PLUGIN_ID_PATTERN } from "../common/plugin-id";
 import type {
   CommandContribution,

@@ -1,8 +1,9 @@
 // Notes that plugins propose. The user sees each one, may change title and tags, and picks its place;
 // the text is always the one that was checked here.
+
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter, OpenProject } from "../../wiki/common/records";
-import { isRecord } from "../../wiki/main/object-utils";
 import type { NoteProposal, NoteProposalDecision } from "../common/records";
 import type { ProposalRequest } from "./approvals";
 import { writeDisabled } from "./plan-engine";

@@ -1,10 +1,11 @@
 // What plugins may ask about the notes. A hidden note is no result, no link's source or target, and
 // makes no difference in any message.
+
+import { isRecord } from "../../basics/common/objects";
 import { extractWikiLinks, findSimilarTitles } from "../../editor/common/wikilink-edits";
 import { foldTitle, maskCodeRegions, titlesLinkedFrom } from "../../editor/common/wikilink-refs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../wiki/common/records";
-import { isRecord } from "../../wiki/main/object-utils";
 import { findByPath, normalizePath } from "./access-rules";
 import { PluginGateError } from "./plugin-services";
 import { extractTasks, type TaskLine } from "./task-lines";

@@ -1,9 +1,10 @@
 // Reads the activity as earlier versions kept it: one list of lines, and apart from them the old state of
 // each change, with whole texts also where only a link had changed.
+
+import { isRecord } from "../../basics/common/objects";
 import { rewriteWikiLinksOutsideCode } from "../../editor/common/wikilink-edits";
 import { foldTitle } from "../../editor/common/wikilink-refs";
 import { noteBodyVersion } from "../../wiki/main/note-files";
-import { isRecord } from "../../wiki/main/object-utils";
 import {
   inTrash,
   LINKS_FOLLOWED,

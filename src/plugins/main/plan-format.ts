@@ -1,7 +1,8 @@
 // A plan of changes as a plugin proposes it: checked whole before anything else looks at it. A plan
 // holds no note's text but the pieces to change.
+
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
 import type { PlanActionType } from "../common/records";
 import { normalizePath } from "./access-rules";
 import { PluginGateError } from "./plugin-services";

@@ -10,9 +10,9 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { readZipDirectory, type ZipEntry } from "../../basics/main/zip-directory";
+import { openZip, type ZipArchive } from "../../basics/main/zip-reader";
 import { type MainMessageKey, tMain } from "../../i18n/main/i18n-main";
-import { readZipDirectory, type ZipEntry } from "../../wiki/main/zip-directory";
-import { openZip, type ZipArchive } from "../../wiki/main/zip-reader";
 import type { PluginInstallResult, PluginManifest } from "../common/records";
 import { isDefaultPlugin } from "./default-plugins";
 import { MANIFEST_FILENAME, MANIFEST_MAX_BYTES, validateManifest } from "./manifest";

@@ -2,8 +2,8 @@
 // Consent is asked for by the back end, so no page can fake it.
 import { lstatSync, rmSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 import { isValidPluginId } from "../common/plugin-id";
 import type {
   DesignContribution,

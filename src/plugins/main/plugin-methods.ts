@@ -1,9 +1,10 @@
 // Everything that a plugin can ask the back end to do, with the one right that each of it needs. What
 // isn't in this table, a plugin can't do.
+
+import { isRecord } from "../../basics/common/objects";
 import { foldTitle } from "../../editor/common/wikilink-refs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { OpenProject, SearchDocument } from "../../wiki/common/records";
-import { isRecord } from "../../wiki/main/object-utils";
 import type { SettingValues } from "../common/records";
 import { filterVisible, findByPath, isBlocked, normalizeRules } from "./access-rules";
 import { PLUGIN_API_VERSION } from "./manifest";

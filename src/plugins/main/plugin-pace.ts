@@ -1,8 +1,8 @@
 // Makes a plugin wait that asks for too much: its requests are begun one after another, and what they take
 // from others is followed by a rest.
 import { setTimeout as delay, setImmediate } from "node:timers/promises";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord } from "../../wiki/main/object-utils";
 import { PluginGateError } from "./plugin-services";
 
 /** So many times as long as others had to wait. */

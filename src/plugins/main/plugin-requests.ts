@@ -2,13 +2,14 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord, withOwnValue } from "../../basics/common/objects";
 import { type AnswersOf, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import { leaveText, sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
 import { messageBoxThemed } from "../../shell/main/consent-window";
-import { liveWindow, messageOf } from "../../shell/main/shell";
+import { liveWindow } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import { isRecord, withOwnValue } from "../../wiki/main/object-utils";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import { byItself } from "../../wiki/main/write-order";
 import type { Opened } from "../common/channels";

@@ -1,5 +1,5 @@
 // Watches what plugins use of the machine, and decides which one must be stopped.
-import { isRecord } from "../../wiki/main/object-utils";
+import { isRecord } from "../../basics/common/objects";
 import type {
   PluginLimits,
   PluginLimitViolation,

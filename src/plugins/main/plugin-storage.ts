@@ -1,7 +1,8 @@
 // Small data that a plugin keeps for itself, such as the model it used last. It lies with the
 // installation, never in a wiki, and no plugin sees another one's.
+
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 import { type PluginCallContext, PluginGateError } from "./plugin-services";
 
 const KEY_PATTERN = /^[a-z][A-Za-z0-9]{0,39}$/;

@@ -1,6 +1,7 @@
 // The settings that a plugin declares, and which values the user may give them.
+
+import { isRecord, ownValue } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import type { PluginSettingField, SettingValue, SettingValues } from "../common/records";
 import { shownText } from "./manifest-texts";
 

@@ -2,7 +2,8 @@
 
 import { existsSync, rmdirSync, statSync } from "node:fs";
 import { dirname } from "node:path/posix";
-import { messageOf } from "../../shell/main/shell";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { settleCategory } from "../../wiki/main/category-moves";
 import {
@@ -16,7 +17,6 @@ import {
 import { noteBodyVersion } from "../../wiki/main/note-files";
 import { titleAsBefore } from "../../wiki/main/note-values";
 import { createMainCategory, createSubCategory, readNote, writeNote } from "../../wiki/main/notes";
-import { isRecord } from "../../wiki/main/object-utils";
 import {
   type ProjectConfigListener,
   readProjectConfig,

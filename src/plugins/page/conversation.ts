@@ -1,5 +1,6 @@
 // What pages of plugins may ask of the window, and how they are answered. Who asks is known from the
 // view that a message came from, never from the message.
+import { isRecord } from "../../basics/common/objects";
 import { t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
 import type { RunningPage } from "./running-page";
@@ -142,8 +143,4 @@ export function createConversation(options: ConversationOptions) {
 
 function isText(value: unknown, longest: number): value is string {
   return typeof value === "string" && value !== "" && value.length <= longest;
-}
-
-function isRecord(value: unknown): value is Message {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

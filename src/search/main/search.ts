@@ -1,7 +1,8 @@
 // Searches all notes of the open wiki: first in their texts, later by an index of their words, which
 // is built once somebody searches.
+
+import { takeTurns } from "../../basics/main/turns";
 import type { SearchDocument } from "../../wiki/common/records";
-import { takeTurns } from "../../wiki/main/turns";
 import type { FilterOptions, SearchAnswer, SearchOptions, SearchResult } from "../common/channels";
 import { normalizeForDisplay } from "../common/fold";
 import {

@@ -1,7 +1,8 @@
 // Finds words straight in the texts. It answers the same as the word index, which takes seconds to
 // build in a large wiki, and is slower.
+
+import { takeTurns } from "../../basics/main/turns";
 import type { SearchDocument } from "../../wiki/common/records";
-import { takeTurns } from "../../wiki/main/turns";
 import { SEARCH_FIELDS } from "../common/search-scopes";
 import { type FieldTexts, foldedTexts } from "./folded-texts";
 import { MOST_COUNTED, type Where, type WordMatches, weightOf } from "./word-index";

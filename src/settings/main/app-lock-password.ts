@@ -1,4 +1,6 @@
 // Sets, changes and removes the password of the application lock.
+
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import {
   countFailure,
@@ -10,7 +12,6 @@ import {
 } from "../../shell/main/app-lock";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { isAppLockEnabled } from "../../wiki/common/settings";
-import { isRecord } from "../../wiki/main/object-utils";
 import { updateProjectConfig } from "../../wiki/main/project";
 import type { AppLockRefusal } from "../common/channels";
 

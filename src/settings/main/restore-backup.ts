@@ -1,12 +1,12 @@
 // Restores a backup that the user chooses into a new folder. The open wiki is never touched.
 import { dirname, resolve } from "node:path";
 import { inPercent } from "../../backup/common/progress";
+import { messageOf } from "../../basics/common/errors";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
-import { messageOf } from "../../shell/main/shell";
 import type { OpenProject } from "../../wiki/common/records";
 import type { RestoreResult } from "../common/channels";
 

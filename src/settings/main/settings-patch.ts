@@ -1,7 +1,8 @@
 // Checks and merges what a page wants to change in the open wiki's configuration.
+
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import { settingsWrittenBy } from "../../wiki/common/settings";
-import { isRecord } from "../../wiki/main/object-utils";
 
 /** The sections answer for their values; whoever reads one gets the standard in place of nonsense. */
 const WRITABLE = settingsWrittenBy("settings");

@@ -1,7 +1,9 @@
 // What the application does by itself while it runs: backups when they are due, and one look for an
 // update after the start.
+
+import { messageOf } from "../../basics/common/errors";
 import { readAppState } from "../../wiki/main/app-state";
-import { messageOf, type Shell } from "./shell";
+import type { Shell } from "./shell";
 
 const FIRST_BACKUP = 5000;
 const BACKUP_INTERVAL = 600_000;

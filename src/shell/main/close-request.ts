@@ -1,9 +1,9 @@
 // What closing the main window means: ask, hide in the tray or quit.
 import { setTimeout as delay } from "node:timers/promises";
+import { isRecord } from "../../basics/common/objects";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import { isRecord } from "../../wiki/main/object-utils";
 import { quitCleanly } from "./quit";
 import { liveWindow, revealExistingWindow, type Shell } from "./shell";
 

@@ -1,6 +1,6 @@
 // Turns colours measured in a page into a palette that is safe to ask questions in: no design can
 // make a dialog unreadable or bring anything but plain colours, lengths and font names into it.
-import { isRecord } from "../../wiki/main/object-utils";
+import { isRecord } from "../../basics/common/objects";
 import type { DialogPalette } from "../common/dialog-messages";
 
 /** Channels from 0 to 255, fractions included while colours are mixed. */

@@ -1,5 +1,7 @@
 // Asks the user in a small window that looks like the active design. Its page belongs to the back
 // end and has no bridge, so no page of the application can answer in the user's place.
+
+import { messageOf } from "../../basics/common/errors";
 import type { DesktopWindow, MessageOptions } from "../../desktop/desktop";
 import { getMainLanguage } from "../../i18n/main/i18n-main";
 import {
@@ -9,7 +11,7 @@ import {
 } from "../common/dialog-messages";
 import { buildPalette } from "./consent-theme";
 import { measureDesign } from "./measure-design";
-import { liveWindow, messageOf, type Shell } from "./shell";
+import { liveWindow, type Shell } from "./shell";
 
 const FIRST_HEIGHT = 260;
 const LEAST_HEIGHT = 170;

@@ -1,5 +1,6 @@
 // The one window in which the user works with the open wiki.
 
+import { messageOf } from "../../basics/common/errors";
 import { MAIN_WINDOW_MEMBERS } from "../../bridge/common/main-window-members";
 import { channelsOf } from "../../bridge/common/member";
 import { connectWindow, sendEvent } from "../../bridge/main/window-bridge";
@@ -10,7 +11,7 @@ import { syncLockStateFromProjectConfig } from "./app-lock";
 import { handleCloseRequest } from "./close-request";
 import { secureWindowNavigation } from "./navigation-security";
 import { quitAfterLastWindow } from "./quit";
-import { messageOf, revealExistingWindow, type Shell } from "./shell";
+import { revealExistingWindow, type Shell } from "./shell";
 import { applySpellCheck } from "./spell-check";
 import {
   DEFAULT_SIZE,

@@ -1,18 +1,19 @@
 // Moves the open wiki to another folder. The old folder stays as a complete copy.
 import { readdirSync, realpathSync } from "node:fs";
 import { resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
 import { forgetKnownProject } from "../../wiki/main/known-projects";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 import { requireOpenPath } from "../../wiki/main/project";
 import type { ProjectMoveResult } from "../common/channels";
 import { isWithinFolder } from "./authorized-folders";
 import { copyFolder } from "./copy-folder";
 import { rememberOpenedProject } from "./open-project";
-import { messageOf, type Shell } from "./shell";
+import type { Shell } from "./shell";
 
 /** Without `error` the user has cancelled. */
 export async function moveProjectFolder(

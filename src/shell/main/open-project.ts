@@ -1,15 +1,16 @@
 // The record of the open wiki and the list of known ones.
 
 import { basename } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { cleanupOrphanedTempFiles } from "../../basics/main/atomic-write";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
-import { cleanupOrphanedTempFiles } from "../../wiki/main/atomic-write";
 import { finishCategoryMove } from "../../wiki/main/category-moves";
 import { rememberKnownProject } from "../../wiki/main/known-projects";
 import { cloneProjectConfig } from "../../wiki/main/project";
 import { byItself } from "../../wiki/main/write-order";
-import { messageOf, type Shell } from "./shell";
+import type { Shell } from "./shell";
 
 const ONE_HOUR = 60 * 60 * 1000;
 const CLEARING_DELAY = 5000;

@@ -1,9 +1,10 @@
 // Ends the application without losing a word: running work gets its time, and a page with unsaved
 // text can stop the quit.
 import { setTimeout as delay } from "node:timers/promises";
+import { messageOf } from "../../basics/common/errors";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import { finishChanges } from "../../wiki/main/write-order";
-import { messageOf, type Shell } from "./shell";
+import type { Shell } from "./shell";
 
 const SYNC_WAIT = 5000;
 const SYNC_POLL = 100;

@@ -95,10 +95,6 @@ export function liveWindow(window: DesktopWindow | undefined): DesktopWindow | u
   return window && !window.destroyed ? window : undefined;
 }
 
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** Brings a window back from wherever it is. Answers false when there is none. */
 export function revealExistingWindow(window: DesktopWindow | undefined): boolean {
   const existing = liveWindow(window);

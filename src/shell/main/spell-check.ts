@@ -1,8 +1,9 @@
 // Chooses the spell checker's language among those that have a dictionary.
 
+import { messageOf } from "../../basics/common/errors";
 import { getMainLanguage, getSpellcheckLanguage } from "../../i18n/main/i18n-main";
 import { readSetting } from "../../wiki/common/settings";
-import { liveWindow, messageOf, type Shell } from "./shell";
+import { liveWindow, type Shell } from "./shell";
 
 /** The best available language for a code, or nothing when none fits. */
 export function matchSpellCheckLanguage(code: unknown, available: string[]): string | undefined {

@@ -1,6 +1,7 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
 
 import { resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
@@ -16,7 +17,7 @@ import { readAhead } from "../../wiki/main/wiki-listing";
 import { prepareTree } from "../../wiki/main/wiki-tree";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
-import { messageOf, type Shell } from "./shell";
+import type { Shell } from "./shell";
 import { handleProjectReady } from "./switch-wiki";
 
 interface Fallback {

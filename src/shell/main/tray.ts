@@ -2,13 +2,14 @@
 // application runs on as usual.
 import { existsSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
+import { messageOf } from "../../basics/common/errors";
 import type { EventChannel } from "../../bridge/common/contract";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { MenuItem } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { quitCleanly } from "./quit";
-import { messageOf, revealExistingWindow, type Shell } from "./shell";
+import { revealExistingWindow, type Shell } from "./shell";
 
 type TrayIconTheme = "auto" | "light" | "dark";
 

@@ -1,7 +1,8 @@
 // Synchronises the open wiki by itself, as often as the user has chosen.
+
+import { messageOf } from "../../basics/common/errors";
+import { ownValue } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
-import { ownValue } from "../../wiki/main/object-utils";
 import { type ProjectConfigListener, requireProjectConfig } from "../../wiki/main/project";
 import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
 import { bindingOf, type SyncPasswords } from "./password-store";

@@ -1,7 +1,8 @@
 // Tries a connection to a WebDAV server, and says in the user's words why it failed.
+
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
-import { isRecord } from "../../wiki/main/object-utils";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { SyncCredentials } from "../common/records";
 import { bindingOf, type SyncPasswords } from "./password-store";

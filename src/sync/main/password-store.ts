@@ -3,11 +3,11 @@
 // that a configuration changed from outside never sends it elsewhere.
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import type { SecretStore } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 
 export interface PasswordBinding {
   url: string;

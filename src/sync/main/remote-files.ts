@@ -1,8 +1,8 @@
 // What the sync asks of a WebDAV server. Nothing there is replaced or removed that another program
 // has changed meanwhile, also where the server itself doesn't watch over that.
 import type { FileStat, WebDAVClient } from "webdav";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
 import { explainFailure } from "./connection-test";
 import { listRemoteFolder } from "./remote-listing";
 import type { ManifestEntry } from "./sync-manifest";

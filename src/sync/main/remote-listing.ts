@@ -8,7 +8,7 @@ import {
   prepareFileFromProps,
   type WebDAVClient,
 } from "webdav";
-import { takeTurns } from "../../wiki/main/turns";
+import { takeTurns } from "../../basics/main/turns";
 import { basePathOf, MAX_SYNC_FILE_BYTES } from "./webdav-client";
 
 const LONGEST_ENTRY = 1024 * 1024;

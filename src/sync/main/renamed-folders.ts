@@ -2,9 +2,9 @@
 // one empty. That one goes, and its icon and its place in the order follow the notes.
 import { readdirSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
+import { takeTurns } from "../../basics/main/turns";
 import { type PathMove, syncConfigOnPathMutation } from "../../wiki/main/config-follow-up";
 import type { ProjectConfigListener } from "../../wiki/main/project";
-import { takeTurns } from "../../wiki/main/turns";
 import { resolveSyncLocalPath } from "./sync-paths";
 import type { WikiScan } from "./sync-sides";
 

@@ -2,9 +2,9 @@
 // goes into the wiki's trash.
 import { readFileSync, rmSync } from "node:fs";
 import type { WebDAVClient } from "webdav";
+import { messageOf } from "../../basics/common/errors";
+import { atomicCopyFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
-import { atomicCopyFileSync } from "../../wiki/main/atomic-write";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { ConflictResolution, ResolutionResult, SyncConflictRequest } from "../common/records";

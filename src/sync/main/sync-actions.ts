@@ -3,9 +3,9 @@
 import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
 import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
-import { messageOf } from "../../shell/main/shell";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import type { SyncConflict } from "../common/records";
 import {

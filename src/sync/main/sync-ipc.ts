@@ -1,4 +1,6 @@
 // Serves the pages' requests for the sync.
+
+import { ownValue } from "../../basics/common/objects";
 import {
   type AnswersOf,
   anyValue,
@@ -6,7 +8,6 @@ import {
   fromMainWindow,
   inWiki,
 } from "../../bridge/main/registry";
-import { ownValue } from "../../wiki/main/object-utils";
 import type { MissingDecision } from "../common/records";
 import type { AutoSyncOptions } from "./auto-sync";
 import { testConnection, withSavedPassword } from "./connection-test";

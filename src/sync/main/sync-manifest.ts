@@ -3,9 +3,9 @@
 import { createHash } from "node:crypto";
 import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { isRecord, ownValue } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { getAppStatePath } from "../../wiki/main/app-state";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import { resolveSyncLocalPath } from "./sync-paths";
 
 export const MANIFEST_FILENAME = ".wiki-sync-manifest.json";

@@ -2,9 +2,9 @@
 // wiki, and one name in two Unicode forms is one file.
 import { existsSync, mkdirSync, realpathSync } from "node:fs";
 import { dirname, join, posix, resolve, win32 } from "node:path";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
 
 /** Every path passes here before it is used. The segments are checked as they were written. */

@@ -1,9 +1,9 @@
 // One sync of a wiki with a folder of a WebDAV server, in both directions.
 import { readFileSync } from "node:fs";
 import { isDeepStrictEqual } from "node:util";
+import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfigListener } from "../../wiki/main/project";
-import { takeTurns } from "../../wiki/main/turns";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";

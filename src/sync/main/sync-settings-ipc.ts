@@ -1,8 +1,9 @@
 // Answers the pages' requests for the sync settings of the open wiki and for its stored password.
+
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { type AnswersOf, anyValue, inWiki } from "../../bridge/main/registry";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SavedConfig } from "../../wiki/common/records";
-import { isRecord, ownValue, withOwnValue } from "../../wiki/main/object-utils";
 import { configAdopter, requireProjectConfig, updateProjectConfig } from "../../wiki/main/project";
 import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
 import {

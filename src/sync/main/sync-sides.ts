@@ -1,10 +1,10 @@
 // What the wiki, the server and the record of the last sync hold, brought together file by file.
 import { lstatSync, readdirSync } from "node:fs";
 import type { WebDAVClient } from "webdav";
-import { messageOf } from "../../shell/main/shell";
-import { isRecord } from "../../wiki/main/object-utils";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
+import { takeTurns } from "../../basics/main/turns";
 import { TRASH_DIRNAME } from "../../wiki/main/project";
-import { takeTurns } from "../../wiki/main/turns";
 import { isHidden } from "../../wiki/main/wiki-paths";
 import { findHiddenFiles } from "./hidden-files";
 import { listRemoteFiles, type RemoteFile, type RemoteState } from "./remote-files";

@@ -12,8 +12,8 @@ import {
 } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join } from "node:path";
-import { messageOf } from "../../shell/main/shell";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { messageOf } from "../../basics/common/errors";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { escapeDesktopExecArg, hasControlCharacters } from "./desktop-entry";
 
 const STABLE_NAME = "Vrelka-Wiki.AppImage";

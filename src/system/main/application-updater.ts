@@ -17,10 +17,10 @@ import {
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import type { MainMessageKey } from "../../i18n/main/i18n-main";
 import { fetchLimited, readLimited } from "../../shell/main/fetch-limited";
-import { messageOf } from "../../shell/main/shell";
-import { isRecord } from "../../wiki/main/object-utils";
 import { putLink } from "./appimage-desktop";
 import { getReleaseFeed } from "./release-address";
 

@@ -2,8 +2,8 @@
 // files that can't be read, are never changed.
 import { existsSync, lstatSync, mkdirSync, readFileSync } from "node:fs";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
-import { messageOf } from "../../shell/main/shell";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
+import { messageOf } from "../../basics/common/errors";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { deps } from "./autostart-deps";
 import {
   buildAutostartArgs,

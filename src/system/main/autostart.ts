@@ -1,7 +1,8 @@
 // Start at log-in, as one operation on the operating system and the stored preference: what one
 // refuses, the other does not keep. Every answer is read from the system afterwards.
-import { messageOf } from "../../shell/main/shell";
-import { isRecord } from "../../wiki/main/object-utils";
+
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import type { AutoStartSettings } from "../common/autostart";
 import { deps } from "./autostart-deps";
 import { buildAutostartArgs } from "./autostart-entry";

@@ -1,10 +1,11 @@
 // Turns every technical failure that the back end can see into an automatic report. Recording never
 // raises a second failure, and changes nothing in how the first one goes on.
 import { homedir, tmpdir } from "node:os";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf, type Shell } from "../../shell/main/shell";
-import { isRecord } from "../../wiki/main/object-utils";
+import type { Shell } from "../../shell/main/shell";
 import type { DiagnosticReportMeta } from "../common/diagnostics";
 import {
   type AutomaticReport,

@@ -1,5 +1,5 @@
 // Gathers what a manual report tells of the running application.
-import { messageOf } from "../../shell/main/shell";
+import { messageOf } from "../../basics/common/errors";
 import type { DiagnosticRuntime } from "../common/diagnostics";
 import type { UpdateStatus } from "../common/update-status";
 

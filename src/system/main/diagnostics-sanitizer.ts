@@ -1,7 +1,7 @@
 // Takes out of diagnostic texts what is private: paths, addresses, credentials, the texts of notes
 // and the login name. Every text of a report passes here before it is written.
 import { userInfo } from "node:os";
-import { isStrictPlainObject } from "../../wiki/main/object-utils";
+import { isStrictPlainObject } from "../../basics/common/objects";
 
 /** Known folders of the installation. */
 export interface SanitizationContext {

@@ -1,6 +1,6 @@
 // Writes a report as the plain text that a user copies for support. Its labels are German in every
 // language.
-import { isRecord } from "../../wiki/main/object-utils";
+import { isRecord } from "../../basics/common/objects";
 import {
   type DiagnosticReport,
   type DiagnosticRuntime,

@@ -4,9 +4,9 @@
 import { randomUUID } from "node:crypto";
 import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { atomicWriteFileSync } from "../../wiki/main/atomic-write";
-import { isRecord } from "../../wiki/main/object-utils";
 import type {
   DiagnosticEnvironment,
   DiagnosticReport,

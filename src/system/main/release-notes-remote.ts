@@ -1,7 +1,8 @@
 // Reads the notes of a version as they are published, as plain text. The text comes from outside and may
 // be made to keep a pattern busy: it is cut before it is searched, and no pattern tries a place twice.
+
+import { isRecord } from "../../basics/common/objects";
 import { type FetchLimits, fetchLimited } from "../../shell/main/fetch-limited";
-import { isRecord } from "../../wiki/main/object-utils";
 import { normalizeVersion } from "../common/release-notes";
 import type { LiveReleaseNotes, ReleaseNotes } from "../common/update-status";
 import { getReleaseFeed, getUpdateReleaseUrl } from "./release-address";

@@ -1,6 +1,8 @@
 // Starts what looks after the installation: diagnostics first, so that they see every failure.
+
+import { messageOf } from "../../basics/common/errors";
 import type { AnswersOf } from "../../bridge/main/registry";
-import { messageOf, type Shell, type ShellServices } from "../../shell/main/shell";
+import type { Shell, ShellServices } from "../../shell/main/shell";
 import { syncAppImageDesktopIntegration } from "./appimage-desktop";
 import { getAutoStartSettings, renewAutostart } from "./autostart";
 import { setAutostartInstallation } from "./autostart-deps";

@@ -1,4 +1,6 @@
 // The pages' requests for updates, diagnostic reports and the start at log-in.
+
+import { messageOf } from "../../basics/common/errors";
 import {
   type AnswersOf,
   type AnswersTo,
@@ -6,7 +8,6 @@ import {
   fromAnyWindow,
   fromMainWindow,
 } from "../../bridge/main/registry";
-import { messageOf } from "../../shell/main/shell";
 import { writeAppState } from "../../wiki/main/app-state";
 import { getAutoStartSettings, setAutoStartSettings } from "./autostart";
 import { type Diagnostics, recordRendererError } from "./diagnostic-hooks";

@@ -2,10 +2,11 @@
 // don't ask for, and nothing is installed without a click.
 import { accessSync, constants } from "node:fs";
 import { dirname } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
 import { quitCleanly } from "../../shell/main/quit";
-import { messageOf, type Shell } from "../../shell/main/shell";
+import type { Shell } from "../../shell/main/shell";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import type { UpdateSettings, UpdateStart } from "../common/update-status";
 import { syncAppImageDesktopIntegration } from "./appimage-desktop";

@@ -1,4 +1,5 @@
 // One diagnostic report as cards, in the language of the interface.
+import { isRecord } from "../../basics/common/objects";
 import { element } from "../../frame/page/element";
 import { getDateLocale, t } from "../../i18n/page/i18n";
 import type { DiagnosticReport, DiagnosticRuntime } from "../common/diagnostics";
@@ -48,8 +49,7 @@ function errorCard(
   { source, kind }: DiagnosticReport,
   { message, stack, details }: NonNullable<DiagnosticReport["error"]>,
 ): HTMLElement {
-  const isRecord = typeof details === "object" && details !== null && !Array.isArray(details);
-  const entries = Object.entries(isRecord ? details : {});
+  const entries = Object.entries(isRecord(details) ? details : {});
   return card(
     t("app.diag.errorDetails"),
     `${source || "app"} · ${kind || "error"}`,

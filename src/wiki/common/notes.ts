@@ -1,4 +1,5 @@
 // What both processes must judge alike about a note.
+import { nameOf } from "../../basics/common/paths";
 import type { FrontMatter, NoteNode } from "./records";
 
 /**
@@ -6,9 +7,6 @@ import type { FrontMatter, NoteNode } from "./records";
  * follows is for the user.
  */
 export const NOTE_CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
-
-/** Of the folder or file at the end of a path. */
-export const nameOf = (relPath: string): string => relPath.slice(relPath.lastIndexOf("/") + 1);
 
 const ENDING = /\.md$/i;
 

@@ -1,5 +1,6 @@
 // The settings that a wiki keeps in its configuration: who may write each one, and what holds while
 // the file names none. A setting that stands here can be saved, read and followed everywhere.
+import { isRecord } from "../../basics/common/objects";
 import type { ProjectConfig } from "./records";
 
 /**
@@ -177,8 +178,4 @@ function isSameKind(value: unknown, standard: unknown): boolean {
   if (Array.isArray(standard)) return Array.isArray(value);
   if (isRecord(standard)) return isRecord(value);
   return typeof value === typeof standard;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

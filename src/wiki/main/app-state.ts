@@ -1,9 +1,9 @@
 // The state of this installation: one file in the user-data folder, written by merging keys into it.
 import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
+import { isRecord } from "../../basics/common/objects";
+import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
-import { isRecord } from "./object-utils";
 
 /** Keys are owned by the modules that use them; a missing key means its default. */
 export type AppState = Record<string, unknown>;

@@ -1,8 +1,9 @@
 // What a page may pass as an argument of a request. A rule answers the value, now with its type, or
 // raises the sentence that says what is wrong with it.
+
+import { isStrictPlainObject } from "../../basics/common/objects";
 import type { ArgumentRule } from "../../bridge/main/registry";
 import type { TagOperation } from "../common/batch-records";
-import { isStrictPlainObject } from "./object-utils";
 
 export function text(label: string, { mayBeEmpty = false } = {}): ArgumentRule<string> {
   return (value) => {

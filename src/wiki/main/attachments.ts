@@ -2,9 +2,9 @@
 // name alone.
 import { lstatSync, mkdirSync, rmSync } from "node:fs";
 import { posix } from "node:path";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { cutToBytes } from "../../basics/main/text-bytes";
 import { tMain } from "../../i18n/main/i18n-main";
-import { atomicWriteFileSync } from "./atomic-write";
-import { cutToBytes } from "./text-bytes";
 import { entryExists, MAX_NAME_BYTES, resolveSafe } from "./wiki-paths";
 
 export const ATTACHMENTS_DIRNAME = ".attachments";

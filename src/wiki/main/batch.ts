@@ -1,8 +1,9 @@
 // Runs an operation on many notes: each one on its own, so that one failure never stops the others.
+
+import { takeTurns } from "../../basics/main/turns";
 import { explainError } from "../../i18n/main/system-errors";
 import type { BatchSummary, FailedNote, NoteOutcome } from "../common/batch-records";
 import { changeTogether, type TextChange } from "./change-together";
-import { takeTurns } from "./turns";
 
 /**
  * `work` answers the outcome for one entry; what it raises becomes a failed note. Other requests run

@@ -2,7 +2,7 @@
 // these fields to the folder names, so a stale one would keep a note under its old category.
 import { type Dirent, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { atomicWriteFileSync } from "./atomic-write";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { changeTogether, type TextChange } from "./change-together";
 import { planFrontMatterChange } from "./note-files";
 import { isNoteName } from "./wiki-paths";

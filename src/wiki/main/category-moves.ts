@@ -3,10 +3,10 @@
 // the wiki opens again.
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../../basics/common/objects";
 import type { ProjectConfig } from "../common/records";
 import { changeNotesBelow } from "./category-fields";
 import { syncConfigOnPathMutation } from "./config-follow-up";
-import { isRecord } from "./object-utils";
 import { updateProjectConfig } from "./project";
 import { renameOrMove } from "./relocate";
 import { updateTrashPathsOnMove } from "./trash";

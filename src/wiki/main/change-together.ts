@@ -4,8 +4,8 @@ import { closeSync, fsync, readFileSync, renameSync, rmSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
-import { statusOf, temporaryNameFor, writeNewFile } from "./atomic-write";
-import { takeTurns } from "./turns";
+import { statusOf, temporaryNameFor, writeNewFile } from "../../basics/main/atomic-write";
+import { takeTurns } from "../../basics/main/turns";
 
 export interface TextChange {
   path: string;

@@ -1,7 +1,8 @@
 // Keeps the configuration's entries that name a place in the wiki in step when that place changes.
 // Both functions only change the record and answer whether they did.
+
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import type { ProjectConfig } from "../common/records";
-import { isRecord, ownValue, withOwnValue } from "./object-utils";
 
 const RECORDS_BY_PATH = ["categoryIcons", "noteScrollPositions"];
 

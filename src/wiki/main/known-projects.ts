@@ -2,10 +2,10 @@
 // and forgetting a wiki never touches its folder.
 import { statSync } from "node:fs";
 import { basename, resolve } from "node:path";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { KnownWiki, KnownWikiStatus, KnownWikiView } from "../common/known-wiki-records";
 import type { ProjectConfig } from "../common/records";
-import { isRecord } from "./object-utils";
 import { readProjectConfig } from "./project";
 
 export const MAX_KNOWN_PROJECTS = 20;

@@ -2,6 +2,7 @@
 // left alone.
 import { createHash } from "node:crypto";
 import { lstatSync } from "node:fs";
+import { takeTurns } from "../../basics/main/turns";
 import type {
   ArchiveSummary,
   BatchSnapshotEntry,
@@ -20,7 +21,6 @@ import { runBatch, runTextBatch } from "./batch";
 import { noteBodyVersion, planFrontMatterChange, readNoteRaw } from "./note-files";
 import { moveEntry, returnEntry } from "./rename-move";
 import { deleteEntry } from "./trash";
-import { takeTurns } from "./turns";
 import { entryExists, resolveNoteSafe, resolveWikiEntrySafe } from "./wiki-paths";
 
 /** Every requested path gets an entry, so that every selected note has its outcome later. */

@@ -2,9 +2,9 @@
 import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
+import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { FrontMatter, TextDamage } from "../common/records";
-import { atomicWriteFileSync } from "./atomic-write";
 import type { TextChange } from "./change-together";
 import { changeNoteText, frontMatterOf, type NoteText, parseNoteText } from "./note-text";
 

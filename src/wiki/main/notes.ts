@@ -2,11 +2,11 @@
 // caller has not seen.
 import { mkdirSync, statSync } from "node:fs";
 import { basename, dirname, extname } from "node:path";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER, titleText } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
 import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
-import { isRecord } from "./object-utils";
 import {
   getDepth,
   NOTE_EXT,

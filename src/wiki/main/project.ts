@@ -3,11 +3,11 @@
 import { accessSync, constants, copyFileSync, existsSync, lstatSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { isStrictPlainObject } from "../../basics/common/objects";
+import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { OpenProject, ProjectConfig } from "../common/records";
 import { isAppLockEnabled } from "../common/settings";
-import { atomicCopyFileSync, atomicWriteFileSync } from "./atomic-write";
-import { isStrictPlainObject } from "./object-utils";
 
 export const CONFIG_FILENAME = ".wiki-config.json";
 export const CONFIG_BACKUP_FILENAME = ".wiki-config.json.bak";

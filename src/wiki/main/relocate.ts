@@ -1,8 +1,8 @@
 // Moves a file or folder to a free place, also onto another file system.
 import { cpSync, lstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { flushEntry, flushFolder, temporaryCopyPath } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { flushEntry, flushFolder, temporaryCopyPath } from "./atomic-write";
 import { entryExists } from "./wiki-paths";
 
 /**

@@ -1,7 +1,9 @@
 // Gives a note or category another name or another place. Nothing is ever overwritten, and the
 // front matter that names a note's place or title follows.
+
 import { readdirSync, statSync } from "node:fs";
 import { basename, dirname, extname, sep } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedEntry, MoveUndo } from "../common/batch-records";
 import type { FrontMatter } from "../common/records";
@@ -185,8 +187,4 @@ function updateOrMoveBack(
     }
     throw error;
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

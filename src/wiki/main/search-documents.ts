@@ -1,7 +1,8 @@
 // One document for each note, with its whole text: what the search, the overviews and the plugins see.
+
+import { ownValue } from "../../basics/common/objects";
 import { isArchived, noteTitle, titleText } from "../common/notes";
 import type { SearchDocument } from "../common/records";
-import { ownValue } from "./object-utils";
 import { readProjectConfig } from "./project";
 import { type ListedEntry, type ListedNote, listWiki } from "./wiki-listing";
 

@@ -1,5 +1,7 @@
 // Renames, merges and deletes a tag in all notes that carry it, and takes that back. Tags live only
 // in the notes, and a note that changed since the snapshot is left alone.
+
+import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import type {
   NoteOutcome,
@@ -12,7 +14,6 @@ import type {
 import { type PlannedOutcome, runTextBatch } from "./batch";
 import { noteBodyVersion, planFrontMatterChange } from "./note-files";
 import { getSearchDocuments } from "./search-documents";
-import { takeTurns } from "./turns";
 import { resolveNoteSafe } from "./wiki-paths";
 
 /** `since` is explained at `listWiki`. The texts are read in short turns. */

@@ -2,9 +2,9 @@
 // Both must always agree: a trash whose index is damaged refuses every change.
 import { lstatSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
+import { isRecord } from "../../basics/common/objects";
+import { atomicWriteFileSync, isAtomicTempFileName } from "../../basics/main/atomic-write";
 import { tMain } from "../../i18n/main/i18n-main";
-import { atomicWriteFileSync, isAtomicTempFileName } from "./atomic-write";
-import { isRecord } from "./object-utils";
 import { TRASH_DIRNAME } from "./project";
 import { createTrashError } from "./trash-errors";
 

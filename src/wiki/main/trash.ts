@@ -3,6 +3,7 @@
 // index entry without a file, which the next read drops.
 import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
+import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../common/notes";
 import type { FrontMatter } from "../common/records";
@@ -21,7 +22,6 @@ import {
   trashDirOf,
   writeTrashIndex,
 } from "./trash-index";
-import { takeTurns } from "./turns";
 import {
   classifyEntry,
   entryExists,

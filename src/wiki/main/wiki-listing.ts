@@ -2,12 +2,12 @@
 // only files that changed, and unchanged notes come back as the same objects.
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
+import { countNoteWrites } from "../../basics/main/atomic-write";
+import { takeTurns } from "../../basics/main/turns";
 import type { NoteNode } from "../common/records";
-import { countNoteWrites } from "./atomic-write";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { bodyAfter, frontMatterOf, type NoteText, parseNoteText } from "./note-text";
 import { StoredText } from "./stored-text";
-import { takeTurns } from "./turns";
 import { isHidden, isNoteName, isProjectSystemEntry } from "./wiki-paths";
 
 /** Shared by all listings, which never change it. */

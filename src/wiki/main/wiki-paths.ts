@@ -2,9 +2,9 @@
 // of the wiki's folder, and a name that a user types becomes a safe one that is still free.
 import { existsSync, lstatSync, statSync } from "node:fs";
 import { extname, join, relative, resolve, sep } from "node:path";
+import { cutToBytes } from "../../basics/main/text-bytes";
 import { tMain } from "../../i18n/main/i18n-main";
 import { INCOMING_DIRNAME, INCOMING_MARKER_FILENAME } from "./project";
-import { cutToBytes } from "./text-bytes";
 
 export const NOTE_EXT = ".md";
 /** Leaves room for a number and an extension below the 255 bytes that file systems take. */

@@ -1,9 +1,10 @@
 // The parts of a wiki's configuration that the main window owns. Each change answers the whole
 // configuration as it was written.
+
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../common/records";
 import { settingsWrittenBy } from "../common/settings";
-import { isRecord, ownValue, withOwnValue } from "./object-utils";
 import { updateProjectConfig } from "./project";
 
 const WINDOW_SETTINGS = settingsWrittenBy("window");

@@ -1,6 +1,7 @@
 // The tree of categories and notes, in the order and with the icons that the user chose.
+
+import { ownValue } from "../../basics/common/objects";
 import type { FolderNode, NoteNode, ProjectConfig, TreeNode } from "../common/records";
-import { ownValue } from "./object-utils";
 import { type ListedEntry, listFolders, listWiki } from "./wiki-listing";
 
 const byName = new Intl.Collator("de").compare;

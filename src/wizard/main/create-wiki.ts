@@ -2,11 +2,11 @@
 // one is written last: whatever fails before leaves a folder that can be tried again.
 import { existsSync, mkdirSync } from "node:fs";
 import { isAbsolute, join, resolve } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { isRecord } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { BackupFolderCheck } from "../../settings/common/channels";
-import { messageOf } from "../../shell/main/shell";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { isRecord } from "../../wiki/main/object-utils";
 import {
   defaultBackupPath,
   isDirWritable,

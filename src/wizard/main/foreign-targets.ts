@@ -1,9 +1,10 @@
 // A wiki from elsewhere may name a backup folder and a server of its own. They are taken over only when
 // the user says so: everything written in the wiki would go there.
+
+import { isRecord, ownValue } from "../../basics/common/objects";
 import type { MessageOptions } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
 
 interface ForeignTargets {
   backupPath: string;

@@ -1,7 +1,7 @@
 // Looks at a folder that may become a wiki.
 import { readdirSync, statfsSync } from "node:fs";
+import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
-import { messageOf } from "../../shell/main/shell";
 import { isDirWritable, readProjectConfig } from "../../wiki/main/project";
 import type { WizardFolderInspection } from "../common/channels";
 

@@ -1,13 +1,13 @@
 // Makes the first configuration of a new wiki of what the user has entered. The values come from a
 // page, so that each is checked and only known keys are taken.
 
+import { isRecord, ownValue } from "../../basics/common/objects";
 import { isSupportedLanguage, tMain } from "../../i18n/main/i18n-main";
 import { createAppLock, PASSWORD_LIMIT } from "../../shell/main/app-lock";
 import type { SyncSettings } from "../../sync/common/records";
 import { DEFAULT_SYNC_INTERVAL } from "../../sync/common/sync-intervals";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { WIKI_SETTINGS } from "../../wiki/common/settings";
-import { isRecord, ownValue } from "../../wiki/main/object-utils";
 import type { WizardFinishPayload } from "../common/channels";
 
 /** A payload as it arrives, with any value behind every name. */

@@ -1,13 +1,13 @@
 import { chmodSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { createTestWiki } from "../../wiki/main/test-wiki";
 import {
   atomicCopyFileSync,
   atomicWriteFileSync,
   cleanupOrphanedTempFiles,
   isAtomicTempFileName,
 } from "./atomic-write";
-import { createTestWiki } from "./test-wiki";
 
 const modeOf = (path: string) => statSync(path).mode & 0o777;
 

@@ -1,7 +1,7 @@
 // An archive with any names and contents, in a folder that lasts as long as the test that made it.
 import { open } from "node:fs/promises";
 import { join } from "node:path";
-import { createTestWiki } from "./test-wiki";
+import { createTestWiki } from "../../wiki/main/test-wiki";
 import { createZipWriter } from "./zip-writer";
 
 /** Names that end in "/" become folders. */

@@ -1,0 +1,5 @@
+// What was raised, in words.
+
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
