@@ -210,6 +210,22 @@ test.each([
 );
 
 test.each([
+  ["where the directory begins", "PK\x05\x06", 16],
+  ["how long the directory is", "PK\x05\x06", 12],
+  ["how the name is written", "PK\x01\x02", 9],
+  ["where the configuration lies", ".wiki-config.json", -4],
+])("a note comes back although the archive no longer says %s", async (_what, sign, at) => {
+  const zip = await createTestArchive({ [CONFIG]: "{}", "Haus/Tür.md": "Eiche" });
+  const bytes = readFileSync(zip);
+  const place = bytes.lastIndexOf(sign, undefined, "latin1") + at;
+  bytes.writeUInt8(bytes.readUInt8(place) ^ 8, place);
+  writeFileSync(zip, bytes);
+  const options = { allowCorrupt: true };
+  const folder = await restoreBackupToNewFolder(zip, createTestWiki().path, options);
+  expect(readFileSync(join(folder, "Haus/Tür.md"), "utf8")).toBe("Eiche");
+});
+
+test.each([
   [3 * GIB, 10_000_000, undefined, "RESTORE_BOMB"],
   [3 * GIB, GIB, undefined, undefined],
   [GIB, 1000, undefined, undefined],

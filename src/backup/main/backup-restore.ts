@@ -28,7 +28,7 @@ import {
   CONFIG_SCHEMA_VERSION,
   requireProjectConfig,
 } from "../../wiki/main/project";
-import { entryExists } from "../../wiki/main/wiki-paths";
+import { entryExists, isNoteName } from "../../wiki/main/wiki-paths";
 import { countTo } from "../common/progress";
 import { BACKUP_MANIFEST_NAME } from "./archive-inventory";
 import { backupError, codeOf } from "./backup-error";
@@ -128,7 +128,8 @@ async function openBackup(
   }
 }
 
-const isBackup = (zip: ZipArchive) => MARKS_OF_BACKUP.some((path) => findFile(zip, path));
+const isBackup = (zip: ZipArchive) =>
+  MARKS_OF_BACKUP.some((path) => findFile(zip, path) || zip.lost.includes(path));
 
 const findFile = (zip: ZipArchive, path: string) =>
   zip.entries.find((entry) => !entry.isFolder && normalizeZipEntryPath(entry.name) === path);
@@ -234,9 +235,8 @@ async function readJson(zip: ZipArchive, entry: ZipEntry): Promise<unknown> {
 
 /** A wiki that has lost every one of its notes is not restored. */
 function requireNote(files: Map<string, string>, damaged: Set<string>): void {
-  const isNote = (path: string) => path.endsWith(".md");
-  const isLost = [...damaged].some(isNote);
-  if (isLost && ![...files.keys()].some((path) => isNote(path) && !damaged.has(path))) {
+  const isLost = [...damaged].some(isNoteName);
+  if (isLost && ![...files.keys()].some((path) => isNoteName(path) && !damaged.has(path))) {
     throw zipError("INTEGRITY", tMain("err.zip.noNotes"));
   }
 }

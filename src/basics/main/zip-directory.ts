@@ -33,6 +33,8 @@ interface Directory {
   count: number;
   size: number;
   offset: number;
+  /** Where the record lies that says all this, right behind the directory. */
+  recordStart: number;
 }
 
 const END_LENGTH = 22;
@@ -73,12 +75,28 @@ export interface DirectoryParts {
   count: number;
 }
 
-export async function openZipDirectory(archive: FileHandle | Uint8Array): Promise<DirectoryParts> {
+export async function openZipDirectory(
+  archive: FileHandle | Uint8Array,
+  { rescue = false } = {},
+): Promise<DirectoryParts> {
   const source = await openZipSource(archive);
-  const { offset: start, size, count } = await findDirectory(source);
-  const end = start + size;
-  if (end > source.size) throw invalid("err.zip.directoryOutside");
-  return { source, headers: await openZipSource(archive), start, end, count };
+  const directory = await findDirectory(source);
+  const start = rescue ? await findStart(source, directory) : directory.offset;
+  const end = rescue ? directory.recordStart : start + directory.size;
+  if (Math.max(start, end) > source.size) throw invalid("err.zip.directoryOutside");
+  return { source, headers: await openZipSource(archive), start, end, count: directory.count };
+}
+
+/** Its place and its size both lead there, should one of them be damaged. */
+async function findStart(source: ZipSource, directory: Directory): Promise<number> {
+  const { offset, size, recordStart } = directory;
+  const starts: number[] = [];
+  for (const start of [offset, recordStart - size]) {
+    if (start < 0 || start >= recordStart) continue;
+    const bytes = await readExactly(source, start, 4);
+    if (bytes.readUInt32LE(0) === ENTRY_SIGNATURE) starts.push(start);
+  }
+  return starts.length > 0 ? Math.min(...starts) : offset;
 }
 
 /** `next` is where the directory goes on. */
@@ -96,7 +114,8 @@ export async function readZipEntry(
   const dataStart = start + local.length;
   if (dataStart + compressedSize > parts.start) throw invalid("err.zip.dataOutside");
   const flags = header.readUInt16LE(8);
-  const name = decodeName(rawName, flags, extra);
+  // Damage to one of the two would give the file a name in strange letters.
+  const name = decodeName(rawName, flags | local.flags, extra);
   const isPlain = (flags & ENCRYPTED) === 0;
   const entry = {
     name,
@@ -176,6 +195,7 @@ async function findDirectory(source: ZipSource): Promise<Directory> {
     count: end.readUInt16LE(10),
     size: end.readUInt32LE(12),
     offset: end.readUInt32LE(16),
+    recordStart: tailStart + start,
   };
   const isSaturated =
     directory.count === LIMIT_16 || directory.size === LIMIT_32 || directory.offset === LIMIT_32;
@@ -196,6 +216,7 @@ async function readZip64Directory(source: ZipSource, endPosition: number): Promi
     count: readNumber(end, 32, tMain("err.zip.entryCount")),
     size: readNumber(end, 40, tMain("err.zip.directorySize")),
     offset: readNumber(end, 48, tMain("err.zip.directoryOffset")),
+    recordStart: position,
   };
 }
 

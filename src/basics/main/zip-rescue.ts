@@ -25,7 +25,7 @@ const NO_NAME = /^$|\p{Cc}|\ufffd/u;
 export async function rescueZipDirectory(
   archive: FileHandle | Uint8Array,
 ): Promise<{ entries: ZipEntry[]; names: string[] }> {
-  const parts = await openZipDirectory(archive);
+  const parts = await openZipDirectory(archive, { rescue: true });
   const { source, start, end } = parts;
   const entries: ZipEntry[] = [];
   const names: string[] = [];
