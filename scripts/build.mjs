@@ -128,7 +128,7 @@ async function bundleBackEnd(outdir, define) {
     entryPoints: {
       main: "src/main.ts",
       "native-host": "src/inbox/main/native-host.ts",
-      "note-reader": "src/plugins/main/note-reader.ts",
+      "note-reader": "src/plugins/main/calls/note-reader.ts",
     },
     outdir,
     platform: "node",

@@ -15,35 +15,40 @@ import { createNote, readNote, writeNote } from "../../wiki/main/notes";
 import { type ProjectConfigListener, requireWikiFolder } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import type { PluginAccessRules } from "../common/records";
-import { normalizeRules } from "./access-rules";
-import { type ActivityStore, createActivityStore } from "./activity-store";
-import { type Approvals, consentDetail, consentWarning, createApprovals } from "./approvals";
-import { seedDefaultPlugins, upgradeDefaultPlugins } from "./default-plugins";
-import { createPluginNoteCreator } from "./note-creator";
-import { packAccess } from "./pack-access";
-import { createPlanEngine, type PlanEngine } from "./plan-engine";
-import type { UndoServices } from "./plan-undo";
-import { createPluginGate, type PluginGate } from "./plugin-gate";
-import {
-  createPluginManager,
-  type EnableConsentRequest,
-  type PluginManager,
-} from "./plugin-manager";
+import { normalizeRules } from "./calls/access-rules";
+import { createPluginGate, type PluginGate } from "./calls/plugin-gate";
 import {
   ALLOWED_SAVE_EXTENSIONS,
   createPluginMethods,
   type FileToSave,
   type MethodServices,
-} from "./plugin-methods";
-import { createPluginNetwork, type PluginNetwork } from "./plugin-network";
-import { createPluginPace, type PluginPace } from "./plugin-pace";
+} from "./calls/plugin-methods";
+import { createPluginNetwork, type PluginNetwork } from "./calls/plugin-network";
+import { createPluginPace, type PluginPace } from "./calls/plugin-pace";
+import { createPluginProtocolHandler, PLUGIN_SCHEME, textResponse } from "./calls/plugin-scheme";
+import { PluginGateError, type PluginMethodTable } from "./calls/plugin-services";
+import { createPluginStorage } from "./calls/plugin-storage";
+import { createReaderThread } from "./calls/reader-thread";
+import { type ResourceMonitor, startResourceMonitor } from "./calls/resource-monitor";
+import { type ActivityStore, createActivityStore } from "./changes/activity-store";
+import {
+  type Approvals,
+  consentDetail,
+  consentWarning,
+  createApprovals,
+} from "./changes/approvals";
+import { createPluginNoteCreator } from "./changes/note-creator";
+import { createPlanEngine, type PlanEngine } from "./changes/plan-engine";
+import type { UndoServices } from "./changes/plan-undo";
+import { createStructureOps } from "./changes/structure-ops";
+import { seedDefaultPlugins, upgradeDefaultPlugins } from "./installed/default-plugins";
+import { packAccess } from "./installed/pack-access";
+import {
+  createPluginManager,
+  type EnableConsentRequest,
+  type PluginManager,
+} from "./installed/plugin-manager";
 import { pluginRequests } from "./plugin-requests";
-import { createPluginProtocolHandler, PLUGIN_SCHEME, textResponse } from "./plugin-scheme";
-import { PluginGateError, type PluginMethodTable } from "./plugin-services";
-import { createPluginStorage } from "./plugin-storage";
-import { createReaderThread } from "./reader-thread";
-import { type ResourceMonitor, startResourceMonitor } from "./resource-monitor";
-import { createStructureOps } from "./structure-ops";
 
 /** What the request handlers work with. */
 export interface PluginSystem {

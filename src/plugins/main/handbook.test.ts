@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { PERMISSIONS } from "./manifest";
-import { TYPES } from "./plan-format";
-import { createPluginMethods, type MethodServices } from "./plugin-methods";
+import { createPluginMethods, type MethodServices } from "./calls/plugin-methods";
+import { TYPES } from "./changes/plan-format";
+import { PERMISSIONS } from "./installed/manifest";
 
 const text = readFileSync("docs/PLUGIN-ENTWICKLUNG.md", "utf8");
 

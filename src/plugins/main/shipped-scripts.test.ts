@@ -3,10 +3,10 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createContext, runInContext } from "node:vm";
 import { expect, test } from "vitest";
-import { applyAction } from "./plan-format";
-import { readPluginFolder } from "./plugin-folders";
-import { isTaskLineEdit } from "./quick-edit";
-import { extractTasks } from "./task-lines";
+import { extractTasks } from "./calls/task-lines";
+import { applyAction } from "./changes/plan-format";
+import { isTaskLineEdit } from "./changes/quick-edit";
+import { readPluginFolder } from "./installed/plugin-folders";
 
 const FOLDER = "default-plugins";
 

@@ -1,0 +1,478 @@
+// Works out what a plan's actions would do to the wiki as it is now: the lines that the user sees before
+// anything happens, and the same again right before each action is carried out.
+import { findNewBrokenTargets } from "../../../editor/common/wikilink-edits";
+import { foldTitle, titlesLinkedFrom } from "../../../editor/common/wikilink-refs";
+import { tMain } from "../../../i18n/main/i18n-main";
+import type { SearchDocument } from "../../../wiki/common/records";
+import { noteBodyVersion } from "../../../wiki/main/note-files";
+import type {
+  DiffSummary,
+  PlanDialogItem,
+  PlanPreview,
+  PlanWarning,
+  PluginAccessRules,
+} from "../../common/records";
+import {
+  isCategoryBlockedOrContainsBlocked,
+  isFolderBlocked,
+  type PathIndex,
+} from "../calls/access-rules";
+import {
+  applyAction,
+  type CommandAction,
+  MAX_BODY_AFTER,
+  type StructureAction,
+  type TextAction,
+} from "./plan-format";
+import { parentOf, type StructureOps } from "./structure-ops";
+import { diffSummary } from "./text-comparison";
+import { changedPart, type TextUndo } from "./text-undo";
+
+const MAX_LISTED_TITLES = 10;
+const ALMOST_ALL_RATIO = 0.5;
+
+export type PlanStatus =
+  | "applied"
+  | "denied"
+  | "write-disabled"
+  | "conflict"
+  | "not-found"
+  | "text-not-found"
+  | "ambiguous"
+  | "too-large"
+  | "bad-body"
+  | "no-change"
+  | "blocked-folder"
+  | "already-exists"
+  | "target-not-found"
+  | "error";
+
+interface ItemBase extends Pick<PlanDialogItem, "index" | "type" | "title" | "summary"> {
+  relPath: string;
+  diff: DiffSummary;
+  warnings: PlanWarning[];
+}
+
+export interface TextItem extends ItemBase {
+  kind: "text";
+  before: string;
+  after: string;
+  baseVersion: string;
+  undo: TextUndo;
+}
+
+/** Links in a note follow the new titles of others. */
+export interface LinkItem extends ItemBase {
+  kind: "links";
+  type: "edit";
+  category: string;
+  baseVersion: string;
+  /** Of the notes that it links to. */
+  titles: TitleChange[];
+}
+
+export interface TitleChange {
+  /** Of the rename. */
+  index: number;
+  oldTitle: string;
+  newTitle: string;
+}
+
+export interface CommandItem extends ItemBase {
+  kind: "command";
+  command: true;
+  action: CommandAction;
+  category: string;
+  preview: PlanPreview;
+  patch?: Record<string, unknown>;
+  restore?: Record<string, unknown>;
+  expect?: Record<string, unknown>;
+  templateName?: string;
+  templateBody?: string;
+}
+
+export interface StructureItem extends ItemBase {
+  kind: "structure";
+  structure: true;
+  action: StructureAction;
+  entryKind: "note" | "category";
+  category: string;
+  preview: PlanPreview;
+  defaultChecked: boolean;
+  newPath?: string;
+  oldTitle?: string;
+  newTitle?: string;
+  deletedTitles?: string[];
+  deletedPaths?: string[];
+}
+
+export type PlanItem = TextItem | CommandItem | StructureItem | LinkItem;
+
+export type Planned<Item> = { item: Item } | { status: PlanStatus };
+
+/** The wiki at one moment, as the plugin may see it. */
+export interface WikiView {
+  ops: StructureOps;
+  visible: readonly SearchDocument[];
+  all: readonly SearchDocument[];
+  rules: PluginAccessRules;
+  index: PathIndex<SearchDocument>;
+}
+
+export type ReadNote = (relPath: string) => { body: string; version: string };
+
+const REFUSALS = {
+  TEXT_NOT_FOUND: "text-not-found",
+  AMBIGUOUS: "ambiguous",
+  TOO_LARGE: "too-large",
+  BAD_BODY: "bad-body",
+  NO_CHANGE: "no-change",
+} as const;
+
+export function planTextAction(
+  action: TextAction,
+  index: number,
+  notes: PathIndex<SearchDocument>,
+  readNote: ReadNote,
+): Planned<TextItem> {
+  const document = notes.get(action.path);
+  if (!document) return { status: "not-found" };
+  let note: ReturnType<ReadNote>;
+  try {
+    note = readNote(document.relPath);
+  } catch {
+    return { status: "not-found" };
+  }
+  const applied = applyAction(action, note.body);
+  if (!applied.ok) return { status: REFUSALS[applied.code] };
+  const diff = diffSummary(note.body, applied.after);
+  const summaries = {
+    append: tMain("err.plan.summaryAppend"),
+    edit: tMain("err.plan.summaryEdit"),
+    replace: tMain("err.plan.summaryReplace"),
+  };
+  const removesAlmostAll =
+    action.type === "replace" &&
+    diff.beforeLines >= 4 &&
+    diff.removedCount / diff.beforeLines >= ALMOST_ALL_RATIO;
+  return {
+    item: {
+      kind: "text",
+      index,
+      type: action.type,
+      relPath: document.relPath,
+      title: document.title,
+      summary: summaries[action.type],
+      diff,
+      warnings: removesAlmostAll ? ["almost-all"] : [],
+      before: note.body,
+      after: applied.after,
+      baseVersion: note.version,
+      undo: {
+        kind: "text",
+        parts: [changedPart(note.body, applied.after)],
+        before: note.version,
+        after: noteBodyVersion(applied.after),
+      },
+    },
+  };
+}
+
+export function planCommandAction(
+  action: CommandAction,
+  index: number,
+  notes: PathIndex<SearchDocument>,
+  ops: StructureOps,
+  now: () => number,
+): Planned<CommandItem> {
+  const document = notes.get(action.path);
+  if (!document) return { status: "not-found" };
+  let marks: ReturnType<StructureOps["noteMarks"]>;
+  try {
+    marks = ops.noteMarks(document.relPath);
+  } catch {
+    return { status: "not-found" };
+  }
+  const { relPath, title, category } = document;
+  const time = new Date(now()).toISOString();
+  const item = (label: string, fields: Partial<CommandItem>): Planned<CommandItem> => {
+    const template =
+      action.type === "save-template"
+        ? ` → ${tMain("err.trash.quoted", { name: action.name })}`
+        : "";
+    const preview = previewOf([], [`${label}: ${title}${template}`]);
+    return {
+      item: {
+        kind: "command",
+        command: true,
+        index,
+        type: action.type,
+        action,
+        relPath,
+        title,
+        category: category || "",
+        summary: label + template,
+        diff: diffOf(preview),
+        warnings: [],
+        preview,
+        ...fields,
+      },
+    };
+  };
+  const noChange = { status: "no-change" } as const;
+  switch (action.type) {
+    case "pin":
+      if (marks.pinned) return noChange;
+      return item(tMain("err.plan.cmdPin"), {
+        patch: { pinned: true },
+        restore: { pinned: null },
+        expect: { pinned: true },
+      });
+    case "unpin":
+      if (!marks.pinned) return noChange;
+      return item(tMain("err.plan.cmdUnpin"), {
+        patch: { pinned: null },
+        restore: { pinned: true },
+        expect: { pinned: false },
+      });
+    case "archive":
+      if (marks.archived) return noChange;
+      return item(tMain("err.plan.cmdArchive"), {
+        patch: { archived: true, archivedAt: time },
+        restore: { archived: null, archivedAt: null },
+        expect: { archived: true },
+      });
+    case "unarchive":
+      if (!marks.archived) return noChange;
+      return item(tMain("err.plan.cmdUnarchive"), {
+        patch: { archived: null, archivedAt: null },
+        restore: { archived: true, archivedAt: marks.archivedAt ?? time },
+        expect: { archived: false },
+      });
+    case "save-template":
+      if (marks.body.trim() === "") return noChange;
+      if (Buffer.byteLength(marks.body) > MAX_BODY_AFTER) return { status: "too-large" };
+      return item(tMain("err.plan.cmdSaveTemplate"), {
+        templateName: action.name,
+        templateBody: marks.body,
+      });
+  }
+}
+
+export function planStructureAction(
+  action: StructureAction,
+  index: number,
+  view: WikiView,
+): Planned<StructureItem> {
+  return action.type === "create-category"
+    ? planNewCategory(action, index, view)
+    : planExistingEntry(action, index, view);
+}
+
+function planNewCategory(
+  action: Extract<StructureAction, { type: "create-category" }>,
+  index: number,
+  { ops, rules }: WikiView,
+): Planned<StructureItem> {
+  const { path, parent, name } = action;
+  if (isFolderBlocked(path, rules) || (parent && isFolderBlocked(parent, rules))) {
+    return { status: "blocked-folder" };
+  }
+  if (parent && !ops.folderExists(parent)) return { status: "not-found" };
+  if (ops.entryExists(path)) return { status: "already-exists" };
+  const preview = previewOf(
+    [],
+    [
+      parent
+        ? tMain("err.plan.lineCreateSub", { parent, name })
+        : tMain("err.plan.lineCreateMain", { name }),
+    ],
+  );
+  return {
+    item: {
+      kind: "structure",
+      structure: true,
+      index,
+      type: action.type,
+      action,
+      relPath: path,
+      newPath: path,
+      title: name,
+      category: parent || tMain("err.plan.mainLevel"),
+      entryKind: "category",
+      summary: parent ? tMain("err.plan.summaryCreateSub") : tMain("err.plan.summaryCreateMain"),
+      diff: diffOf(preview),
+      warnings: [],
+      preview,
+      defaultChecked: true,
+    },
+  };
+}
+
+function planExistingEntry(
+  action: Exclude<StructureAction, { type: "create-category" }>,
+  index: number,
+  view: WikiView,
+): Planned<StructureItem> {
+  const { ops, rules } = view;
+  const source = findSource(action.path, view);
+  if (!source) return { status: "not-found" };
+  const { relPath, title, isNote } = source;
+  const parent = parentOf(relPath);
+  const item = (
+    summary: string,
+    after: string,
+    fields: Partial<StructureItem> = {},
+  ): Planned<StructureItem> => {
+    const preview = previewOf([relPath], [after]);
+    return {
+      item: {
+        kind: "structure",
+        structure: true,
+        index,
+        type: action.type,
+        action,
+        relPath,
+        title,
+        category: parent || tMain("err.plan.mainLevel"),
+        entryKind: isNote ? "note" : "category",
+        summary,
+        diff: diffOf(preview),
+        warnings: [],
+        preview,
+        defaultChecked: true,
+        ...fields,
+      },
+    };
+  };
+
+  if (action.type === "move") {
+    const { target } = action;
+    if (isFolderBlocked(target, rules)) return { status: "blocked-folder" };
+    if (!ops.folderExists(target)) return { status: "target-not-found" };
+    if (parent === target) return { status: "no-change" };
+    const newPath = `${target}/${relPath.split("/").at(-1)}`;
+    if (ops.entryExists(newPath)) return { status: "already-exists" };
+    const summary = isNote ? tMain("err.plan.summaryMoveNote") : tMain("err.plan.summaryMoveSub");
+    return item(summary, newPath, { newPath });
+  }
+
+  if (action.type === "delete") {
+    const held = isNote
+      ? view.visible.filter((document) => document.relPath === relPath)
+      : view.visible.filter((document) => document.relPath.startsWith(`${relPath}/`));
+    const warning: PlanWarning = {
+      code: "non-empty-category",
+      count: held.length,
+      message: tMain("err.plan.warnNonEmpty", { count: held.length }),
+    };
+    const preview = { ...previewOf([relPath], [tMain("err.plan.lineTrash")]), addedLines: 0 };
+    return item(
+      isNote ? tMain("err.plan.summaryTrashNote") : tMain("err.plan.summaryTrashCategory"),
+      tMain("err.plan.lineTrash"),
+      {
+        preview,
+        defaultChecked: false,
+        deletedTitles: held.map((document) => document.title),
+        deletedPaths: held.map((document) => document.relPath),
+        warnings: !isNote && held.length > 0 ? [warning] : [],
+      },
+    );
+  }
+
+  const { newName } = action;
+  const newPath = `${parent && `${parent}/`}${newName}${isNote ? ".md" : ""}`;
+  if (!isNote && isFolderBlocked(newPath, rules)) return { status: "blocked-folder" };
+  if (newPath === relPath) return { status: "no-change" };
+  if (ops.entryExists(newPath) && !ops.isSameEntry(newPath, relPath)) {
+    return { status: "already-exists" };
+  }
+  const summary = isNote
+    ? tMain("err.plan.summaryRenameNote")
+    : tMain("err.plan.summaryRenameCategory");
+  return item(summary, newPath, { newPath, oldTitle: title, newTitle: newName });
+}
+
+/** A category that holds anything hidden looks to the plugin as if it weren't there. */
+function findSource(path: string, { ops, index, all, rules }: WikiView) {
+  if (/\.md$/i.test(path)) {
+    const document = index.get(path);
+    // It may have gone with its category, by an earlier change of the same plan.
+    if (!document || !ops.entryExists(document.relPath)) return undefined;
+    return { relPath: document.relPath, title: document.title, isNote: true };
+  }
+  if (!ops.folderExists(path) || isCategoryBlockedOrContainsBlocked(path, all, rules)) {
+    return undefined;
+  }
+  return { relPath: path, title: path.split("/").at(-1) ?? path, isNote: false };
+}
+
+/** Names the notes whose links will lead nowhere. */
+export function addDeleteWarnings(items: readonly StructureItem[], { visible }: WikiView): void {
+  const gone = new Set(items.flatMap((item) => item.deletedPaths ?? []));
+  const others = visible.filter((document) => !gone.has(document.relPath));
+  for (const item of items) {
+    const titles = new Set((item.deletedTitles ?? []).map(foldTitle));
+    if (titles.size === 0) continue;
+    const linking = others.filter((document) =>
+      titlesLinkedFrom(document).some((title) => titles.has(title)),
+    );
+    const names = [...new Set(linking.map(({ title }) => title))];
+    if (names.length === 0) continue;
+    const linkingNotes = names.slice(0, MAX_LISTED_TITLES);
+    const listed = linkingNotes.join(", ");
+    const count = names.length - linkingNotes.length;
+    const message =
+      count > 0
+        ? tMain("err.plan.warnLinkedFromMore", { titles: listed, count })
+        : tMain("err.plan.warnLinkedFrom", { titles: listed });
+    item.warnings.push({ code: "broken-links", message, linkingNotes });
+  }
+}
+
+/** Warns of new links that lead nowhere. `knownTitles` are folded. */
+export function addMissingTargets(item: TextItem, knownTitles: ReadonlySet<string>): void {
+  const targets = findNewBrokenTargets(item.before, item.after, knownTitles);
+  if (targets.length === 0) return;
+  const listed = targets.map((target) => `[[${target}]]`).join(", ");
+  const message = tMain("err.plan.warnMissingTarget", { targets: listed });
+  item.warnings.push({ code: "missing-link-target", message, targets });
+}
+
+/** Never the full texts: only what the dialog shows leaves the back end. */
+export function toDialogItem(item: PlanItem): PlanDialogItem {
+  const { index, type, relPath: path, title, summary, diff, warnings } = item;
+  const shown = { index, type, path, title, summary, diff, warnings };
+  if (item.kind === "command") {
+    const { category, preview } = item;
+    return { ...shown, command: true, entryKind: "note", category, defaultChecked: true, preview };
+  }
+  if (item.kind === "structure") {
+    const { entryKind, newPath, category, defaultChecked, preview } = item;
+    const place = newPath === undefined ? {} : { newPath };
+    return { ...shown, entryKind, ...place, category, defaultChecked, preview };
+  }
+  if (item.kind === "text") return shown;
+  const { category, titles } = item;
+  return { ...shown, linksOf: titles.map((title) => title.index), category, defaultChecked: true };
+}
+
+function previewOf(beforeLines: string[], afterLines: string[]): PlanPreview {
+  return {
+    beforeLines,
+    afterLines,
+    addedLines: afterLines.length,
+    removedLines: beforeLines.length,
+  };
+}
+
+function diffOf({ beforeLines, afterLines }: PlanPreview): DiffSummary {
+  return {
+    removed: beforeLines,
+    added: afterLines,
+    removedCount: beforeLines.length,
+    addedCount: afterLines.length,
+    truncated: false,
+    beforeLines: beforeLines.length,
+  };
+}
