@@ -26,13 +26,20 @@ function show(): void {
   const [first] = running;
   const message = isQuitting ? t("app.close.waiting") : first && t(MESSAGES[first.kind]);
   const percent = first?.percent ?? undefined;
-  if (message !== shown?.message) {
-    shown?.toast.remove();
-    shown = message ? { message, toast: showToast(message, percent) } : undefined;
-    if (!shown) restoreUpdateToastAfterTransientToast();
-  } else if (shown && percent !== undefined) {
-    showToastProgress(shown.toast, percent);
+  const standing = document.querySelector<HTMLElement>(".update-toast");
+  if (message === shown?.message && (standing || !shown)) {
+    if (shown && percent !== undefined) showToastProgress(shown.toast, percent);
+    return;
   }
+  shown?.toast.remove();
+  shown = undefined;
+  if (!message) {
+    restoreUpdateToastAfterTransientToast();
+    return;
+  }
+  // An offer to undo keeps its place. The next share of the work is told soon after.
+  const isTaken = !isQuitting && standing?.isConnected && standing.dataset.transientToast;
+  if (!isTaken) shown = { message, toast: showToast(message, percent) };
 }
 
 function showToast(message: string, percent: number | undefined): HTMLElement {
