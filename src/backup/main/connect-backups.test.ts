@@ -7,7 +7,7 @@ import type { Shell } from "../../shell/main/shell";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { connectBackups } from "./connect-backups";
-import { exportRequests } from "./export-ipc";
+import { exportRequests } from "./export-requests";
 import { finishExportsBeforeQuit, isExportInProgress } from "./running-exports";
 
 function connect() {

@@ -14,7 +14,7 @@ import {
   maybeRunAutoBackup,
 } from "./backup";
 import { computeBackupStatus } from "./backup-status";
-import { exportProjectZip } from "./export-ipc";
+import { exportProjectZip } from "./export-requests";
 import { finishExportsBeforeQuit, isExportInProgress } from "./running-exports";
 
 export interface Backups {

@@ -4,7 +4,7 @@ import { sendEvent } from "../../bridge/main/window-bridge";
 import type { Shell, ShellServices } from "../../shell/main/shell";
 import type { WebClipperStatus } from "../common/records";
 import { type BrowserSetup, type ClipperFiles, createBrowserSetup } from "./browser-setup";
-import { INCOMING_REQUESTS } from "./incoming-ipc";
+import { INCOMING_REQUESTS } from "./incoming-requests";
 import { NO_RECEIVER_STATUS, startWebClipReceiver, type WebClipReceiver } from "./webclip-receiver";
 
 export interface Inbox {

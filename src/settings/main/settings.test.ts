@@ -6,7 +6,7 @@ import { serveRequests } from "../../bridge/main/test-requests";
 import type { Desktop, DesktopWindow } from "../../desktop/desktop";
 import type { ProjectConfig } from "../../wiki/common/records";
 import type { RestoreBackupToNewFolder } from "./restore-backup";
-import { settingsRequests } from "./settings-ipc";
+import { settingsRequests } from "./settings-requests";
 
 let folder: string;
 let wiki: string;

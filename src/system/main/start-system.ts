@@ -14,7 +14,7 @@ import {
 } from "./diagnostic-hooks";
 import type { RuntimeSources } from "./diagnostics-runtime";
 import { forgetForeignAppImage } from "./installation-facts";
-import { systemRequests } from "./system-ipc";
+import { systemRequests } from "./system-requests";
 import { createUpdates } from "./update-lifecycle";
 
 export interface System {

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { serveRequests } from "../../bridge/main/test-requests";
 import type { AppState } from "./app-state";
 import { normalizeKnownProjects, rememberKnownProject } from "./known-projects";
-import { knownWikiRequests } from "./known-projects-ipc";
+import { knownWikiRequests } from "./known-projects-requests";
 
 let folder: string;
 let state: AppState;

@@ -6,7 +6,7 @@ import { serveRequests } from "../../bridge/main/test-requests";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { MovedNote } from "../common/batch-records";
 import type { WikiRequests } from "../common/channels";
-import { filesystemRequests } from "./filesystem-ipc";
+import { filesystemRequests } from "./filesystem-requests";
 import { readNoteRaw } from "./note-files";
 import { requireOpenWiki as requireWiki } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";

@@ -8,7 +8,7 @@ import { setMainLanguage } from "../../i18n/main/i18n-main";
 import type { Shell } from "../../shell/main/shell";
 import { setUserDataFolder } from "../../wiki/main/app-state";
 import { getUpdateReleaseUrl } from "./release-address";
-import { systemRequests } from "./system-ipc";
+import { systemRequests } from "./system-requests";
 import { createUpdates } from "./update-lifecycle";
 
 vi.stubGlobal("APPLICATION_HOMEPAGE", "https://codeberg.org/vrelka/wiki/");

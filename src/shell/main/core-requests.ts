@@ -20,7 +20,7 @@ import {
   rememberMainWindowState,
   WINDOW_START_BEHAVIORS,
 } from "./window-bounds";
-import { windowRequests } from "./window-ipc";
+import { windowRequests } from "./window-requests";
 
 /** In UTF-16 code units. */
 const CLIPBOARD_LIMIT = 10 * 1024 * 1024;

@@ -15,7 +15,7 @@ import { openNoteSaved } from "./open-note";
 import { resolveConflict } from "./resolve-conflict";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import type { SyncConnection } from "./sync-run";
-import { syncSettingsRequests } from "./sync-settings-ipc";
+import { syncSettingsRequests } from "./sync-settings-requests";
 import { currentSyncStatus, readSyncHistory, runSyncWithStatus, withProgress } from "./sync-status";
 import { uploadAll } from "./upload-all";
 

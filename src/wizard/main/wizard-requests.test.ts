@@ -15,7 +15,7 @@ import { createRequestRegistry, type RequestRegistry } from "../../bridge/main/r
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { readAppState, setUserDataFolder, writeAppState } from "../../wiki/main/app-state";
-import { fittingHeight, type WizardRequestOptions, wizardRequests } from "./wizard-ipc";
+import { fittingHeight, type WizardRequestOptions, wizardRequests } from "./wizard-requests";
 
 const [wizard, mainWindow] = [{ destroyed: false }, { destroyed: false }] as DesktopWindow[];
 const SERVER = { url: "https://cloud.example/dav/", username: "anna" };

@@ -12,7 +12,7 @@ import {
   readCredentialEntry,
   sameBinding,
 } from "./password-store";
-import type { SyncRequestOptions } from "./sync-ipc";
+import type { SyncRequestOptions } from "./sync-requests";
 import { setLastAutoSyncStart } from "./sync-status";
 import { requireStorableUrl } from "./webdav-client";
 
