@@ -1,7 +1,8 @@
 // The requests that write a note, or the whole wiki, to a file that the user chooses.
 import { once } from "node:events";
-import { open, writeFile } from "node:fs/promises";
-import { basename } from "node:path";
+import { copyFile, mkdtemp, open, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { replaceFile } from "../../basics/main/replace-file";
@@ -92,13 +93,21 @@ function printTo(window: DesktopWindow, path: string, signal: AbortSignal): Prom
   return replaceFile(path, async (temporaryPath) => {
     // Where it can't be written, the system says why; the engine's own text would reach the user.
     await writeFile(temporaryPath, "");
-    const stopped = once(signal, "abort").then(() => stopIfAborted(signal));
-    const printed = window.printToPdf(temporaryPath).then(
-      () => endsAsPdf(temporaryPath),
-      (error) => console.error("[Vrelka Wiki] PDF:", messageOf(error)),
-    );
-    const isWhole = await Promise.race([printed, stopped]);
-    if (!isWhole) throw new Error(tMain("err.export.pdfUnfinished"));
+    // The engine can't be stopped, but without a folder it leaves nothing behind.
+    const folder = await mkdtemp(join(tmpdir(), "vrelka-print-"));
+    try {
+      const printedPath = join(folder, "note.pdf");
+      const stopped = once(signal, "abort").then(() => stopIfAborted(signal));
+      const printed = window.printToPdf(printedPath).then(
+        () => endsAsPdf(printedPath),
+        (error) => console.error("[Vrelka Wiki] PDF:", messageOf(error)),
+      );
+      const isWhole = await Promise.race([printed, stopped]);
+      if (!isWhole) throw new Error(tMain("err.export.pdfUnfinished"));
+      await copyFile(printedPath, temporaryPath);
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
   });
 }
 

@@ -147,7 +147,7 @@ function damageQuestion(files: string[]) {
     kind: "warning" as const,
     title: "Vrelka-Wiki",
     message,
-    detail: [...names, "", tMain("dialog.restoreCorruptDetail")].join("\n"),
+    detail: [...names, "", tMain("dialog.restoreCorruptDetail", listOfDamage())].join("\n"),
     buttons: [tMain("dialog.restoreCorruptYes"), tMain("dialog.restoreCorruptNo")],
     defaultId: 1,
     cancelId: 1,
@@ -155,8 +155,11 @@ function damageQuestion(files: string[]) {
 }
 
 function noticeText(code: RestoreNotice): string {
-  return tMain(`dialog.restoreNotice_${code}`);
+  return tMain(`dialog.restoreNotice_${code}`, listOfDamage());
 }
+
+/** Its name depends on the language, too. */
+const listOfDamage = () => ({ file: tMain("names.damagedFiles") });
 
 function failureText(error: unknown): string {
   const { code } = error as RestoreError;

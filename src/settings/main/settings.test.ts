@@ -158,7 +158,7 @@ test("a damaged backup is restored only after a question, with all that is to be
   choices = ["/backups/a.zip", `${wiki}-neu`];
   const restored = await request("settings:restoreBackup");
   expect(questions[0]?.message).toBe("10 Datei(en) im Backup sind beschädigt.");
-  expect(questions[0]?.detail).toMatch(/7\.md\n… \+2\n\n/);
+  expect(questions[0]?.detail).toMatch(/7\.md\n… \+2\n\n.*WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt/);
   const notice = "Symbolische Verknüpfungen im Backup wurden nicht wiederhergestellt.";
   expect(restored).toEqual({ ok: true, path: `${wiki}-neu/neu`, notices: [notice] });
   expect(authorized).toContain(`${wiki}-neu/neu`);

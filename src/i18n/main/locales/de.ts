@@ -66,11 +66,11 @@ export default {
     restoreNotice_skippedLinks:
       "Symbolische Verknüpfungen im Backup wurden nicht wiederhergestellt.",
     restoreNotice_damagedArchive:
-      "Das Backup-Archiv war teilweise beschädigt. Nur lesbare Dateien wurden wiederhergestellt, die anderen stehen in WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt.",
+      "Das Backup-Archiv war teilweise beschädigt. Nur lesbare Dateien wurden wiederhergestellt, die anderen stehen in {file}.",
     restoreCorruptMsg: "{count} Datei(en) im Backup sind beschädigt.",
     restoreDamagedMsg: "Das Backup-Archiv ist teilweise beschädigt.",
     restoreCorruptDetail:
-      "Du kannst den Rest wiederherstellen. Die defekten Dateien werden weggelassen und in der Datei WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt aufgelistet.",
+      "Du kannst den Rest wiederherstellen. Die defekten Dateien werden weggelassen und in der Datei {file} aufgelistet.",
     restoreCorruptYes: "Trotzdem wiederherstellen",
     restoreCorruptNo: "Abbrechen",
     restoreDone: "Das Backup wurde wiederhergestellt. Das Wiki liegt in {path}.",

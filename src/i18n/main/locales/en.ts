@@ -65,11 +65,11 @@ export default {
       "This backup comes from a newer program version. The checksums could not be compared.",
     restoreNotice_skippedLinks: "Symbolic links in the backup were not restored.",
     restoreNotice_damagedArchive:
-      "The backup archive was partially damaged. Only readable files were restored; the others are listed in WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt.",
+      "The backup archive was partially damaged. Only readable files were restored; the others are listed in {file}.",
     restoreCorruptMsg: "{count} file(s) in the backup are damaged.",
     restoreDamagedMsg: "The backup archive is partially damaged.",
     restoreCorruptDetail:
-      "You can restore the rest. Damaged files are left out and listed in WIEDERHERSTELLUNG-DEFEKTE-DATEIEN.txt.",
+      "You can restore the rest. Damaged files are left out and listed in {file}.",
     restoreCorruptYes: "Restore anyway",
     restoreCorruptNo: "Cancel",
     restoreDone: "The backup was restored. The wiki is in {path}.",
