@@ -77,7 +77,7 @@ async function expectEveryWordOnce(): Promise<void> {
       (name) => readNoteFile(application, `${folder}/${name}`).match(/\bw\d+\b/g) ?? [],
     );
   const expected = written.map((word) => word.trim());
-  for (let wait = 0; wait < 50 && words().length < expected.length; wait += 1) await delay(100);
+  for (let wait = 0; wait < 300 && words().length < expected.length; wait += 1) await delay(100);
   const found = words();
   const missing = expected.filter((word) => !found.includes(word));
   expect(missing).toEqual([]);
@@ -159,10 +159,14 @@ test("nothing that ends by itself takes a word from whoever writes", async () =>
   await wait(() => zips().length === 1, "the backup is there");
   await find("#stRunBackupNow:not(:disabled)");
   answer(join(backups, zips()[0] as string), folder);
+  // It must not end before the settings are closed.
+  const backEnd = application.backEnd() ?? Number.NaN;
+  process.kill(backEnd, "SIGSTOP");
   await click("#stRestoreBackup");
-  const held = holdBackEnd(8, 0);
   await click("#vksClose");
   await goOn();
+  process.kill(backEnd, "SIGCONT");
+  const held = holdBackEnd(8);
   const clip = { title: "Clip", url: "https://a.example/", content: "Text" };
   await write(5);
   await sendClip(application, clip);

@@ -78,6 +78,12 @@ export function whenWritingPauses(callback: () => void): () => void {
   return whenRested(() => (wentIntoText ? lastInputAt : Number.NEGATIVE_INFINITY), callback);
 }
 
+/** For what was asked for, and is late: completes as soon as nobody is in the middle of writing. */
+export const writingPause = (): Promise<void> =>
+  new Promise((resolve) => {
+    whenWritingPauses(resolve);
+  });
+
 /** Calls back after nobody has pressed a key or clicked for a moment, counted from now. */
 export function whenHandsRest(callback: () => void): () => void {
   const start = performance.now();

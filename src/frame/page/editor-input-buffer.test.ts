@@ -26,3 +26,14 @@ test("keeps typed text and leaves everything else alone", () => {
   expect(buffer.stop()).toBe("a\n@");
   expect(press("z")).toBe(false);
 });
+
+test("what was typed before a composed letter stands before it", () => {
+  const before: string[] = [];
+  const buffer = startEditorInputBuffer({
+    beforeComposing: (typed) => before.push(typed) < 2,
+  });
+  for (const key of ["a", "Dead", "b", "Dead"]) {
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  }
+  expect([before, buffer.stop()]).toEqual([["a", "b"], "b"]);
+});

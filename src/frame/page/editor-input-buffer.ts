@@ -1,5 +1,6 @@
 // Keeps what is typed while no editor can take it: between two notes, and until the editor of a new
 // note is there. Whoever starts a buffer stops it on every outcome.
+import { isComposing } from "./focus";
 import { els } from "./state";
 
 export interface EditorInputBuffer {
@@ -15,12 +16,21 @@ export function isDefaultEditorBufferTarget(target: EventTarget | null): boolean
   );
 }
 
+/**
+ * Letters that an input method composes can't be kept from what has the focus. `beforeComposing` gets
+ * what was typed before them, and answers whether it has put it there.
+ */
 export function startEditorInputBuffer({
   acceptTarget = isDefaultEditorBufferTarget,
+  beforeComposing = (_typed: string): boolean => false,
 } = {}): EditorInputBuffer {
   const pieces: string[] = [];
   const capture = (event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.isComposing) return;
+    if (isComposing(event) || event.key === "Dead") {
+      if (beforeComposing(pieces.join(""))) pieces.length = 0;
+      return;
+    }
+    if (event.defaultPrevented) return;
     if (event.target instanceof Element && event.target.closest('[role="dialog"]')) return;
     if (!acceptTarget(event.target) || !take(event, pieces)) return;
     event.preventDefault();

@@ -1,12 +1,12 @@
 // The text that somebody is writing, as far as plans of plugins concern it.
 import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
-import { whenWritingPauses } from "../../frame/page/attention";
+import { writingPause } from "../../frame/page/attention";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
 import { openNoteTitle } from "./current-note";
 
 /** Waits for a pause, and saves what can be saved: a plan would meet an old text otherwise. */
 export async function settleOpenText(): Promise<void> {
-  await new Promise<void>((resolve) => whenWritingPauses(resolve));
+  await writingPause();
   await saveUntilClean();
 }
 

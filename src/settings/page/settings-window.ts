@@ -2,6 +2,7 @@
 // every control saves as soon as it changes, and the page follows at once.
 import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { writingPause } from "../../frame/page/attention";
 import { type ModalDialogController, manageModalDialog } from "../../frame/page/dialogs/dialog";
 import type { SettingsContext } from "../../frame/page/features";
 import { adoptConfig, showStoredSettings } from "../../frame/page/live-config";
@@ -31,6 +32,7 @@ export async function showSettingsWindow(context: SettingsContext): Promise<void
   if (config) adoptConfig(config);
   // The frame that shows the window has enough to lay out.
   await new Promise<void>(afterNextFrame);
+  await writingPause();
   if (generation === settingsWindowOpenGeneration) openWindow(context, config);
 }
 

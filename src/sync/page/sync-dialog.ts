@@ -2,6 +2,7 @@
 
 import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { writingPause } from "../../frame/page/attention";
 import {
   closeManagedDialogs,
   dialogButton,
@@ -67,6 +68,7 @@ export async function openSyncSettingsModal(): Promise<void> {
   const maybePersistPassword = wirePassword(form, view, autoSync?.enabled === true);
   // The frame that shows the dialog has enough to lay out.
   await new Promise<void>(afterNextFrame);
+  await writingPause();
   if (isPageLocked()) return;
   // A second click may have been faster than the answer.
   closeManagedDialogs(".sync-overlay", { restoreFocus: false });

@@ -117,14 +117,21 @@ async function processPendingNavigation(): Promise<void> {
 
 /**
  * What is typed on the way from one note to the next belongs to the next one, and to the one that is
- * open when the order comes to nothing.
+ * open when the order comes to nothing. Who composes letters writes on in the one that still stands there.
  */
 function bufferBetweenNotes(): { release(): void } {
   const isBetweenNotes =
     nextHash !== null && noteRelPathOf(nextHash) !== null && isEditor(document.activeElement);
-  let buffer = isBetweenNotes
-    ? startEditorInputBuffer({ acceptTarget: (target) => isEditor(target) || !focusedElement() })
-    : null;
+  let composing: Element | null = null;
+  const acceptTarget = (target: EventTarget | null) =>
+    (isEditor(target) && target !== composing) || !focusedElement();
+  const beforeComposing = (typed: string) => {
+    if (!isEditor(document.activeElement)) return false;
+    composing = document.activeElement;
+    insertTyped(typed);
+    return true;
+  };
+  let buffer = isBetweenNotes ? startEditorInputBuffer({ acceptTarget, beforeComposing }) : null;
   return {
     release() {
       const text = buffer?.stop();
