@@ -14,6 +14,10 @@ test.each([
   expect(stripMarkdownSyntax(markdown)).toBe(text);
 });
 
+test("tasks are read without their boxes", () => {
+  expect(stripMarkdownSyntax("- [ ] Hut\n* [x] Schuhe [1]")).toBe("Hut Schuhe [1]");
+});
+
 test("words are counted without their marks, and at once in a text full of brackets", () => {
   expect(countText("# Ein **Titel**\n\n[[Ziel]] und [ein Link](https://a.b)").words).toBe(6);
   const start = performance.now();

@@ -1,4 +1,5 @@
 // Reads the inbox's entries, whatever shape they have, and says in words what they are.
+import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import type { IncomingListViewModel } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry } from "../common/records";
@@ -80,7 +81,7 @@ export function incomingPreview(entry: Entry): string {
     return name ? t("app.incomingData.fileNamed", { name }) : t("app.incomingData.fileAttachment");
   }
   const addresses = [entry?.url, entry?.sourceUrl, source.url];
-  const texts = [entry?.excerpt, entry?.text, entry?.content];
+  const texts = [entry?.excerpt, entry?.text, entry?.content].map(readableText);
   if (isIncomingWebpage(entry)) {
     const url = incomingFirstText(...addresses);
     const text = inOneLine(incomingFirstText(...texts));
@@ -136,7 +137,10 @@ const withSource = (text: string, url: string): string =>
   url ? t("app.incomingData.withSource", { text, url }) : text;
 
 /** A clip can hold a book, of which a list shows one line. */
-const inOneLine = (text: string): string => text.slice(0, 5000).replace(/\s+/g, " ").trimEnd();
+const readableText = (text: unknown): string =>
+  typeof text === "string" ? stripMarkdownSyntax(text.trimStart().slice(0, 5000)) : "";
+
+const inOneLine = (text: string): string => text.replace(/\s+/g, " ").trimEnd();
 
 const shorten = (text: string, length: number): string =>
   text.length > length ? `${text.slice(0, length - 3)}…` : text;
