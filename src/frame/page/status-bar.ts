@@ -1,5 +1,6 @@
-// The status bar along the bottom edge. The route chooses which of its items show; synchronisation,
-// backup and updates fill theirs by themselves.
+// The status bar along the bottom edge of the window, which two of the designs show. In the others, the
+// foot of the page has the figures of the text: `createTextFigures` in writing-page.ts. The route chooses
+// which items show; synchronisation, backup and updates fill theirs by themselves.
 
 import type { TextCounts } from "../../editor/common/markdown-text";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
+import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { wikiSetting } from "../../frame/page/live-config";
 import { runCommand } from "../../frame/page/menus/commands";
@@ -9,6 +10,7 @@ import { setProject } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
+import type { WrittenNote } from "../../wiki/common/records";
 import { pluginFeatures, wirePlugins } from "./plugin-wiring";
 
 const backEnd = vi.hoisted(() => {
@@ -176,6 +178,32 @@ test("stopped plugins are named with the reason, and a plugin can open a note", 
   tell({ kind: "message", key: "board/wall", message, size: 1 });
   await vi.waitFor(() => expect(renderNote).toHaveBeenCalledWith("A/B/c d.md"));
   host.closePanel();
+});
+
+test("what a plugin asks about notes is answered once the open one is saved", async () => {
+  const order: string[] = [];
+  connectEditor({
+    readNote: async () => Promise.reject(new Error("not asked for")),
+    async saveNote() {
+      order.push("saved");
+      return { version: "w" } as WrittenNote;
+    },
+  });
+  Object.assign(backEnd.answers, {
+    async invoke(_pluginId: string, method: string) {
+      order.push(method);
+      return { ok: true, result: null };
+    },
+  });
+  await host.start("board");
+  openNote("A/B/Rose.md");
+  session.noteTextChanged();
+  for (const [index, method] of ["notes.create", "notes.list"].entries()) {
+    const message = { type: "request", id: `s${index}`, method };
+    tell({ kind: "message", key: "board", message, size: 1 });
+    await vi.waitFor(() => expect(order).toContain(method));
+  }
+  expect(order).toEqual(["notes.create", "saved", "notes.list"]);
 });
 
 test("a created note is announced and can be opened", async () => {

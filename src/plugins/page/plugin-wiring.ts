@@ -29,16 +29,8 @@ const LOOK_EVENTS = [
   "vrelka-wiki:accent-changed",
 ];
 
-/** Before they are answered, the open note is saved: plugins read what the user sees. */
-const READING_METHODS = [
-  "notes.getTasks",
-  "notes.list",
-  "notes.search",
-  "notes.read",
-  "notes.getBacklinks",
-  "notes.getBrokenLinks",
-  "notes.suggestLinkTargets",
-];
+/** Before all others of notes, the open one is saved: plugins read what the user sees. */
+const METHODS_WITHOUT_SAVE = ["notes.getCurrent", "notes.open", "notes.create"];
 
 let host: PluginHost;
 let drawer: PanelDrawer;
@@ -93,7 +85,9 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
 
 async function invoke(id: string, method: string, given: unknown): Promise<PluginInvokeResult> {
   if (method === "plan.propose") await settleOpenText();
-  else if (READING_METHODS.includes(method)) await saveNow().catch(() => {});
+  else if (method.startsWith("notes.") && !METHODS_WITHOUT_SAVE.includes(method)) {
+    await saveNow().catch(() => {});
+  }
   return vrelkaAPI.pluginsApi.invoke(id, method, given);
 }
 

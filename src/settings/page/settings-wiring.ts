@@ -59,8 +59,7 @@ export function onFieldChange(
   field?.addEventListener("change", () => void save(field));
 }
 
-/** `id` is that of the group. */
-/** The values are those that the control was built with. */
+/** `id` is that of the group; the values are those that the control was built with. */
 export function onRadioChange<Value extends string>(
   el: ParentNode,
   id: string,
