@@ -78,6 +78,7 @@ static const char *user_cache(void) {
   if (chosen && *chosen == '/') return chosen;
   if (!home) return NULL;
   snprintf(cache, sizeof cache, "%s/.cache", home);
+  mkdir(cache, 0700);
   return cache;
 }
 

@@ -17,11 +17,11 @@ export function printToPdf(view: WebKit.WebView, path: string): Promise<void> {
     let isSamePage = true;
     const watch = view.connect("load-changed", () => {
       isSamePage = false;
+      view.disconnect(watch);
     });
     operation.connect("failed", (_operation, error: Error) => reject(error));
-    // After a failure too, when the promise is settled already.
+    // After a failure too, when the promise is settled already. The view may be gone by then.
     operation.connect("finished", () => {
-      view.disconnect(watch);
       if (isSamePage) resolve();
       else reject(new Error("The page was loaded anew while it was printed."));
     });
