@@ -12,7 +12,7 @@ let application: Application;
 
 beforeAll(async () => {
   application = await startApplication({
-    notes: { ...notes, "B/Wenige/x.md": "Text\n" },
+    notes: { ...notes, "B/Wenige/x.md": "Text\n", "B/Wenige/Links.md": "[[x]] [[1000]]\n" },
     config: { categoryStartupBehavior: "allOpen" },
   });
 });
@@ -50,6 +50,37 @@ test("the tree stays where it was scrolled and what was closed stays closed", as
   await changeOutside("z");
   const isOpen = `return document.querySelector('li[data-relpath="B"]').getAttribute("aria-expanded")`;
   expect(await driver.executeScript(isOpen)).toBe("false");
+});
+
+test("the head of a note stands still while it is written and saved, whoever links to it", async () => {
+  const { click, driver, find, wait } = application;
+  const heads = new Set<string>();
+  const look = async (saved: boolean) => {
+    const state = `return document.querySelector("#dirtyLabel").classList.contains("is-dirty")`;
+    await wait(async () => (await driver.executeScript(state)) !== saved, "it says so");
+    const places = `return ["#btnPinNote", ".note-toolbar"].map((part) => {
+      const { x, y } = document.querySelector(part).getBoundingClientRect();
+      return x + " " + y;
+    }).join()`;
+    heads.add(await driver.executeScript(places));
+  };
+  for (const name of ["Links", "x"]) {
+    await driver.executeScript(`location.hash = "#note/B%2FWenige%2F${name}.md"`);
+    await wait(
+      () =>
+        driver.executeScript(
+          `return document.querySelector("#noteTitleInput")?.value === "${name}"`,
+        ),
+      "the note is open",
+    );
+    if (name === "x") await find(".incoming-link-item");
+    await look(true);
+  }
+  await (await find(".cm-content")).sendKeys("Neu");
+  await look(false);
+  await click("#btnSave");
+  await look(true);
+  expect([...heads]).toHaveLength(1);
 });
 
 test("an opened list of the start page stays open", async () => {

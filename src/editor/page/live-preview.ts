@@ -4,7 +4,7 @@ import { begin, type Steps, type Work, workInTurns } from "../../basics/common/s
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { PreviewLabels } from "../common/preview/labels";
 import { showChangedBlocks } from "./changed-blocks";
-import { watchSize } from "./component/resize";
+import { letKeysScroll, watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
 import type { GetNoteIndex } from "./component/wikilink-completion";
 import { markMissingPictures, unmarkMissingPictures } from "./missing-pictures";
@@ -37,6 +37,8 @@ const FIRST_DRAWING_MS = 30;
 const LONG_TEXT_AHEAD_MS = 20;
 /** So much is drawn at once, also where a busy machine would need many turns for it. */
 const SHORT_TEXT = 5000;
+/** They scroll by themselves and hold nothing that Tab reaches. */
+const WIDE_BLOCKS = "pre, .math-display, .saeulen-body";
 
 let open: {
   pane: HTMLElement;
@@ -55,6 +57,8 @@ let drawnText: string | null = null;
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
 let waiting: (() => void)[] = [];
+/** Ends what follows the size of the wide blocks. */
+let endWatching = () => {};
 let search: EditorSearchSpec = EMPTY_SEARCH;
 let searchTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -214,13 +218,21 @@ function* draw(
     drawnText = !pane.firstChild || drawnText === text ? text : null;
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
+    endKeyScrolling(pane);
     yield* showChangedBlocks(pane, content);
     markMissingPictures(pane);
+    endWatching = letKeysScroll([...pane.querySelectorAll<HTMLElement>(WIDE_BLOCKS)]);
     restoreSections(pane, sections);
     drawnText = text;
   } finally {
     drawing = null;
   }
+}
+
+/** Blocks are compared by their markup: the marks are no part of it. */
+function endKeyScrolling(pane: HTMLElement): void {
+  endWatching();
+  for (const block of pane.querySelectorAll(WIDE_BLOCKS)) block.removeAttribute("tabindex");
 }
 
 /** What was drawn from something else, or without a library that is there now, is of no use. */

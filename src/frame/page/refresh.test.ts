@@ -57,6 +57,7 @@ test("the tree's first state waits for the first tree that loads, or its categor
   expect(els.navTree.hasAttribute("aria-busy")).toBe(false);
   expect([...state.collapsedGroups]).toEqual(["A"]);
   expect([els.trashCount.textContent, els.trashCount.hidden]).toEqual(["2", false]);
+  expect(els.btnTrash.getAttribute("aria-label")).toBe("Papierkorb, 2 Einträge");
 });
 
 test.each([

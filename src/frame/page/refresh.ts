@@ -5,6 +5,7 @@ import { element } from "./element";
 import { features } from "./features";
 import { bumpTextsRevision, getCategories, getTrash, getTree } from "./filesystem";
 import { wikiSetting } from "./live-config";
+import { updateFixedNavCount } from "./nav-count";
 import { isPageLocked } from "./page-lock";
 import { activeUiDesign, render } from "./routes/render";
 import { currentSlug, shownDraft, shownNoteRelPath } from "./routes/route";
@@ -123,8 +124,11 @@ export function scheduleKnowledgeCareSidebarCount(): void {
 export async function updateTrashBadge(): Promise<void> {
   try {
     const { length } = await getTrash();
-    els.trashCount.textContent = String(length);
-    els.trashCount.hidden = length === 0;
+    updateFixedNavCount(els.btnTrash, els.trashCount, length, {
+      title: t("topbar.trash"),
+      singular: t("app.nav.entryOne"),
+      plural: t("app.nav.entryMany"),
+    });
   } catch (error) {
     console.error("[Vrelka Wiki] Papierkorb-Anzahl konnte nicht ermittelt werden:", error);
   }

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
+import { updateFixedNavCount } from "../../frame/page/nav-count";
 import { els } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
-import { loadIncomingWithSidebarCount, updateFixedNavCount } from "./fixed-link-counts";
+import { loadIncomingWithSidebarCount } from "./fixed-link-counts";
 
 const load = vi.hoisted(() => {
   const load = vi.fn();

@@ -1,35 +1,12 @@
 // The small counts at the sidebar's fixed links.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { features } from "../../frame/page/features";
+import { updateFixedNavCount } from "../../frame/page/nav-count";
 import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 
-export interface CountLabels {
-  title: string;
-  singular: string;
-  plural: string;
-}
-
 /** Counts the requests for the inbox; only the latest one may change the count. */
 let incomingSidebarCountRequest = 0;
-
-export function updateFixedNavCount(
-  link: HTMLElement | null,
-  countElement: HTMLElement | null,
-  count: number,
-  { title, singular, plural }: CountLabels,
-): void {
-  if (!link || !countElement) return;
-  const shown = Number.isInteger(count) && count > 0 ? count : 0;
-  const noun = shown === 1 ? singular : plural;
-  countElement.textContent = shown > 0 ? String(shown) : "";
-  countElement.hidden = shown === 0;
-  link.title = shown > 0 ? `${title} (${shown} ${noun})` : title;
-  link.setAttribute(
-    "aria-label",
-    shown > 0 ? t("app.nav.countAria", { title, count: shown, noun }) : title,
-  );
-}
 
 /** The entries of the inbox. Pages that show them load them here, and the count follows. */
 export async function loadIncomingWithSidebarCount(): Promise<unknown[]> {

@@ -1,4 +1,5 @@
 // What ticking a note changes on the page: its checkboxes in every list, and the selection bar.
+import { announceStatus } from "../../frame/page/announce";
 import { flattenNotes } from "../../frame/page/filesystem";
 import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
@@ -43,4 +44,5 @@ export function selectNote(relPath: string, selected: boolean): void {
   setNoteSelected(relPath, selected);
   syncSelectionCheckboxesFor(relPath, selected);
   updateSelectionUi();
+  announceStatus(els.selectionCount.textContent);
 }

@@ -40,6 +40,12 @@ export function buildSelectionCheckboxHtml(relPath: string, title: string): stri
   return `<label class="row-select" title="${tooltip}"><input type="checkbox" class="row-select-checkbox" data-relpath="${escapeHtml(relPath)}" aria-label="${label}"${checked}></label>`;
 }
 
+/** In the tree the keys go from row to row: it is the row that tells whether it is ticked. */
+export function showTicked(row: Element, ticked: boolean): void {
+  row.classList.toggle("is-selected", ticked);
+  if (row.matches('[role="treeitem"]')) row.setAttribute("aria-checked", String(ticked));
+}
+
 /** The sidebar and the view beside it may show the same note. */
 export function syncSelectionCheckboxesFor(relPath: string, ticked: boolean): void {
   const checkboxes = document.querySelectorAll<HTMLInputElement>(
@@ -47,6 +53,7 @@ export function syncSelectionCheckboxesFor(relPath: string, ticked: boolean): vo
   );
   for (const checkbox of checkboxes) {
     checkbox.checked = ticked;
-    checkbox.closest(ROWS)?.classList.toggle("is-selected", ticked);
+    const row = checkbox.closest(ROWS);
+    if (row) showTicked(row, ticked);
   }
 }

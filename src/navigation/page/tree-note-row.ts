@@ -8,7 +8,12 @@ import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { wireSelectionCheckbox } from "./selection-checkbox";
-import { buildSelectionCheckboxHtml, isNoteSelected, isSelectionMode } from "./selection-state";
+import {
+  buildSelectionCheckboxHtml,
+  isNoteSelected,
+  isSelectionMode,
+  showTicked,
+} from "./selection-state";
 import { copyNoteRow, part } from "./tree-markup";
 
 const DEFAULT_ICON = "📄";
@@ -41,13 +46,14 @@ export function updateTreeCheckboxes(): void {
     } else if (checkbox) {
       checkbox.remove();
       row.classList.remove("is-selected");
+      row.removeAttribute("aria-checked");
     }
   }
 }
 
 function addCheckbox(row: HTMLElement): void {
   const relPath = row.dataset.relpath ?? "";
-  row.classList.toggle("is-selected", isNoteSelected(relPath));
+  showTicked(row, isNoteSelected(relPath));
   const html = buildSelectionCheckboxHtml(relPath, row.getAttribute("aria-label") ?? "");
   row.insertAdjacentHTML("afterbegin", html);
   const checkbox = part(row, ".row-select-checkbox") as HTMLInputElement;

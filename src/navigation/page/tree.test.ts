@@ -101,7 +101,7 @@ test("only what the tree shows draws it again", () => {
   expect(drawWith({ title: "Anders" })?.textContent).toContain("Anders");
 });
 
-test("selection mode gives every note a checkbox that all lists share, and keeps the rows", () => {
+test("selection mode gives every note a checkbox that all lists share, and keeps the rows", async () => {
   const before = row("A/S/n.md");
   document.body.classList.add("sidebar-collapsed");
   enterSelectionMode();
@@ -110,6 +110,9 @@ test("selection mode gives every note a checkbox that all lists share, and keeps
   expect([boxes.length, els.btnBatchMove.disabled]).toEqual([4, true]);
   boxes[1]?.click();
   expect(before?.classList.contains("is-selected")).toBe(true);
+  expect([before?.ariaChecked, row("A/ohne.md")?.ariaChecked]).toEqual(["true", "false"]);
+  const spoken = () => document.getElementById("a11yAnnouncer")?.textContent;
+  await vi.waitFor(() => expect(spoken()).toBe("1 ausgewählt"));
   expect([els.selectionCount.textContent, els.btnBatchMove.disabled]).toEqual([
     "1 ausgewählt",
     false,
@@ -120,7 +123,7 @@ test("selection mode gives every note a checkbox that all lists share, and keeps
   els.btnExitSelectionMode.focus();
   els.btnExitSelectionMode.click();
   expect(document.activeElement).toBe(els.btnSelectionMode);
-  expect(els.navTree.querySelector(".row-select, .is-selected")).toBeNull();
+  expect(els.navTree.querySelector(".row-select, .is-selected, [aria-checked]")).toBeNull();
   expect(row("A/S/n.md")).toBe(before);
   expect(els.selectionCount.textContent).toBe("0 ausgewählt");
 });

@@ -4,6 +4,7 @@
 import { element } from "../../frame/page/element";
 import { features } from "../../frame/page/features";
 import { flattenNotes } from "../../frame/page/filesystem";
+import { updateFixedNavCount } from "../../frame/page/nav-count";
 import { scheduleKnowledgeCareSidebarCount } from "../../frame/page/refresh";
 import { applyNavActiveClasses } from "../../frame/page/routes/active-nav";
 import { activeUiDesign } from "../../frame/page/routes/render";
@@ -14,7 +15,6 @@ import { els, state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { isArchived, noteTitle } from "../../wiki/common/notes";
 import type { TreeNode } from "../../wiki/common/records";
-import { updateFixedNavCount } from "./fixed-link-counts";
 import { forgetMissingNotes } from "./selection-checkbox";
 import { wireTreeDrag } from "./tree-drag";
 import {

@@ -3,6 +3,7 @@
 
 import { Link2 } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { watchSize } from "../../editor/page/component/resize";
 import { element } from "../../frame/page/element";
 import { textsRevision } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
@@ -11,6 +12,9 @@ import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 import type { LinkingNote } from "../common/channels";
+
+/** As the style sheet has it: the list shows one line, and the others to who comes to it. */
+const LINE_HEIGHT = 22;
 
 /** Writes nothing once `isCurrent` answers that the page shows another note. */
 export async function renderIncomingLinks(
@@ -34,10 +38,9 @@ function bannerContent(linking: LinkingNote[]): HTMLElement[] {
   const icon = element("span", { class: "backlink-icon", "aria-hidden": "true" }, svgIcon(Link2));
   const count = t("app.dash.linkedFrom", { count: noteCountLabel(linking.length) });
   const links = linking.map((note) => link("incoming-link-item", note));
-  return [
-    element("span", { class: "incoming-links-label" }, icon, count),
-    element("span", { class: "incoming-links-list" }, ...links),
-  ];
+  const list = element("span", { class: "incoming-links-list" }, ...links);
+  watchSize(list, () => list.classList.toggle("is-long", list.scrollHeight > LINE_HEIGHT * 1.5));
+  return [element("span", { class: "incoming-links-label" }, icon, count), list];
 }
 
 function railContent(linking: LinkingNote[]): HTMLElement[] {

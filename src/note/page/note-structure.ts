@@ -131,8 +131,12 @@ function buildHeader(note: ShownNote, saveState: SaveState, onStored: () => void
         label("editor.tags"),
         tags.element,
       ),
-      belongsTo.element,
-      element("div", { id: "incomingLinks", class: "incoming-links" }),
+      element(
+        "div",
+        { class: "note-relations" },
+        belongsTo.element,
+        element("div", { id: "incomingLinks", class: "incoming-links" }),
+      ),
     ),
   );
   return {

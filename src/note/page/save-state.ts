@@ -48,6 +48,7 @@ export function createSaveState(note: ShownNote): SaveState {
 
   const show = () => {
     const dirty = isDirty();
+    label.dataset.states = `${t("editor.unsaved")}\n${t("editor.saved")}`;
     label.classList.toggle("is-dirty", dirty);
     label.classList.toggle("has-error", failure !== null);
     saveElsewhere.hidden = failure === null;

@@ -2,7 +2,7 @@
 
 import { escapeHtml } from "../../basics/common/escape-html";
 import { noteCategoryLabel } from "../../frame/page/categories";
-import { pluralWord, t } from "../../i18n/page/i18n";
+import { countLabel, pluralWord, t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { noteTags } from "../common/dashboard-view-model";
@@ -55,4 +55,9 @@ export function continueWorkingParts(note: NoteNode): { prefix: string; title: s
 function salutation(hour: number): string {
   if (hour < 5 || hour >= 18) return t("home.evening");
   return hour < 11 ? t("home.morning") : t("home.afternoon");
+}
+
+export function tagChipName(name: string, count: number): string {
+  const uses = countLabel(count, t("app.dash.useOne"), t("app.dash.useMany"));
+  return t("app.dash.tagChipAria", { name, count: uses });
 }

@@ -24,7 +24,7 @@ import {
 import { buildTagCloudViewModel } from "../common/tags-data";
 import { type DashboardData, excerptOf, readDashboard, showExcerptsLater } from "./dashboard-data";
 import { mountDashboardStatusTiles } from "./dashboard-status-tiles";
-import { continueWorkingParts, greetingFor } from "./dashboard-texts";
+import { continueWorkingParts, greetingFor, tagChipName } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { buildDashboardRowDesign2, noteIcon, openNote } from "./note-rows";
 import { emptyWiki } from "./page-parts";
@@ -311,7 +311,7 @@ function tagsCard(notes: NoteNode[]): HTMLElement {
   const chips = tags.slice(0, SHOWN_TAGS).map(({ name, count }) => {
     const number = element("span", { class: "d2-dash-tag-count" }, String(count));
     const chip = button("d2-dash-tag-chip", () => navigateTo(tagRoute(name)), `${name} `, number);
-    chip.setAttribute("aria-label", t("app.dash.tagChipAria", { name, count }));
+    chip.setAttribute("aria-label", tagChipName(name, count));
     return chip;
   });
   const more = totalTagCount - chips.length;

@@ -25,7 +25,7 @@ import {
   type TagEntry,
 } from "../common/tags-data";
 import { excerptOf, showExcerptsLater } from "./dashboard-data";
-import { noteTagLabel } from "./dashboard-texts";
+import { noteTagLabel, tagChipName } from "./dashboard-texts";
 import { buildDashboardRow, leadToNote, noteIcon } from "./note-rows";
 import { elementsOf, emptyState, messageHtml, noMatchLine } from "./page-parts";
 import { type TagActionsLook, tagActions } from "./tag-actions";
@@ -196,7 +196,7 @@ function buildChip({ name, count }: TagCount, look: TagCloudLook, isActive: bool
       type: "button",
       class: isActive ? `${look.chip} active` : look.chip,
       "data-tag": name,
-      "aria-label": t("app.dash.tagChipAria", { name, count }),
+      "aria-label": tagChipName(name, count),
       "aria-current": isActive && "true",
     },
     `${name} `,

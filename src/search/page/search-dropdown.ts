@@ -181,7 +181,11 @@ function optionHtml(result: SearchResult, index: number, query: string): string 
   const tagList = tags.map(
     (tag) => `<span class="search-result-tag">${highlightTerm(tag, query)}</span>`,
   );
-  return `<button type="button" class="search-result" id="search-option-${index}" role="option" aria-selected="false" tabindex="-1" data-index="${index}"><span class="search-result-head"><span class="search-result-title"><span class="search-result-icon">${renderIconHtml(icon, "docs/file-text")}</span><span>${highlightTerm(title, query)}</span></span>${category}</span>${tagList.length > 0 ? `<span class="search-result-tags">${tagList.join("")}</span>` : ""}${snippet && `<span class="search-result-snippet">${excerptHtml(snippet, query)}</span>`}</button>`;
+  // Those that are out of sight are not drawn, and have no other name.
+  const name = escapeHtml(
+    [title, categoryPath, tags.join(" "), snippet].filter(Boolean).join(", "),
+  );
+  return `<button type="button" class="search-result" id="search-option-${index}" role="option" aria-label="${name}" aria-selected="false" tabindex="-1" data-index="${index}"><span class="search-result-head"><span class="search-result-title"><span class="search-result-icon">${renderIconHtml(icon, "docs/file-text")}</span><span>${highlightTerm(title, query)}</span></span> ${category}</span> ${tagList.length > 0 ? `<span class="search-result-tags">${tagList.join(" ")}</span>` : ""} ${snippet && `<span class="search-result-snippet">${excerptHtml(snippet, query)}</span>`}</button>`;
 }
 
 /** After a whole sentence the ellipsis stands apart, so that it isn't read as part of its full stop. */

@@ -1,4 +1,5 @@
 // Shows one section at a time, together with its tab, its chips and the search.
+import { letKeysScroll } from "../../editor/page/component/resize";
 import { element } from "../../frame/page/element";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -49,6 +50,7 @@ export function createSectionView(options: SectionViewOptions): SectionView {
   search.addEventListener("input", refreshSearchFilter);
   /** Where the user has scrolled the section to; to draw it anew throws it to its top. */
   let place = 0;
+  let endWatching = () => {};
   body.addEventListener("scroll", () => {
     place = body.scrollTop;
   });
@@ -115,6 +117,8 @@ export function createSectionView(options: SectionViewOptions): SectionView {
     }
     if (!isCurrent()) return;
     body.scrollTop = place;
+    endWatching();
+    endWatching = letKeysScroll([body], [...body.children]);
     labelSettingsRows(body);
     refreshSearchFilter();
     chips.cardsDrawn();

@@ -420,7 +420,9 @@ export default {
     linkedFrom: "Verlinkt von {count}:",
     backlinksAria: "Rückverweise",
     showTip: "Tipp zur Bedienung anzeigen",
-    tagChipAria: "Tag {name}, Verwendungen: {count}",
+    tagChipAria: "Tag {name}, {count}",
+    useOne: "Verwendung",
+    useMany: "Verwendungen",
     backlinksTitle: "Rückverweise",
   },
   edSearch: {

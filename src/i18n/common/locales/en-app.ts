@@ -415,7 +415,9 @@ export default {
     linkedFrom: "Linked from {count}:",
     backlinksAria: "Backlinks",
     showTip: "Show a usage tip",
-    tagChipAria: "Tag {name}, uses: {count}",
+    tagChipAria: "Tag {name}, {count}",
+    useOne: "use",
+    useMany: "uses",
     backlinksTitle: "Backlinks",
   },
   edSearch: {

@@ -119,7 +119,7 @@ function designCard(key: string): string {
   const badge = escapeHtml(t(active ? "settingsWin.designs.isActive" : origin));
   return `<button type="button" class="vks-design-card${active ? " is-active" : ""}" id="stDesign-${key}" data-design-key="${key}" aria-pressed="${active}" aria-label="${label}: ${badge}. ${description}">
     ${card.preview}
-    <span class="vks-dc-info"><b class="vks-dc-title">${label}</b><span class="vks-dc-badge">${badge}</span></span>
+    <span class="vks-dc-info"><b class="vks-dc-title">${label}</b> <span class="vks-dc-badge">${badge}</span></span>
     <span class="vks-dc-desc">${description}</span>
   </button>`;
 }
