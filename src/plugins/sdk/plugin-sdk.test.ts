@@ -66,6 +66,8 @@ test("an empty page says which of its files is missing or may not run", async ()
     const { method, params } = sent.at(-1) ?? {};
     answer({ ok: true, result: words });
     await vi.waitFor(() => expect(document.body.textContent).toBe(words));
+    const { color, background } = (document.body.firstElementChild as HTMLElement).style;
+    expect([color, background]).toEqual(["var(--vk-text)", "var(--vk-bg)"]);
     document.body.replaceChildren();
     return [method, params];
   };

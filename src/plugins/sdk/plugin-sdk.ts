@@ -256,7 +256,12 @@ async function report(problem: string, what: string): Promise<void> {
   if (typeof text !== "string" || document.body.innerText.trim()) return;
   const paragraph = document.createElement("p");
   paragraph.textContent = text;
-  paragraph.style.margin = "16px";
+  // The page may have neither a colour nor a ground that goes with the other.
+  Object.assign(paragraph.style, {
+    padding: "16px",
+    color: "var(--vk-text)",
+    background: "var(--vk-bg)",
+  });
   document.body.append(paragraph);
 }
 
