@@ -43,6 +43,21 @@ test.each([
   expect(focused()).toBe(expected);
 });
 
+test("a task keeps the focus when others come before it", async () => {
+  const tasks = (...names: string[]) => {
+    const boxes = names.map(
+      (name, index) => `<input data-task-index="${index}" aria-label="${name}">`,
+    );
+    return `<div id="preview">${boxes.join("")}</div>`;
+  };
+  await draw(tasks("A", "B", "B", "C"));
+  document.querySelector<HTMLElement>('[data-task-index="2"]')?.focus();
+  await draw(tasks("A", "B", "B", "D"));
+  expect(document.activeElement).toHaveProperty("dataset.taskIndex", "2");
+  await draw(tasks("X", "Y", "A", "B"));
+  expect(focused()).toBe("B");
+});
+
 test("the cursor stays in a text, and nothing goes on in that of another page", async () => {
   const title = () => document.getElementById("title") as HTMLInputElement;
   title().focus();

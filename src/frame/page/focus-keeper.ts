@@ -158,7 +158,12 @@ function selectorsOf(element: HTMLElement): string[] {
     name && entry
       ? `${inList} ${entry.localName}${attribute(name, entry.getAttribute(name) ?? "")}`
       : inList;
-  if (entry === element) return [inEntry];
+  if (name && entry === element) {
+    if (!name.endsWith("-index")) return [inEntry];
+    // What was written above it may have given its number to another one.
+    const label = attribute("aria-label", element.ariaLabel ?? "");
+    return [inEntry + label, `${inList} ${element.localName}[${name}]${label}`, inEntry];
+  }
   const names = [...element.attributes].filter((one) => CONTROL_NAMES.test(one.name));
   const control = element.localName + names.map((one) => attribute(one.name, one.value)).join("");
   const named = names.length > 0 ? [`${inEntry} ${control}`] : [];
