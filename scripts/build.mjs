@@ -1,9 +1,10 @@
 // Builds the application into dist/. `isBuilt` tells at once whether that is needed.
 import { cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
-import { dirname, join, relative } from "node:path";
+import { basename, dirname, join, relative } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { ICON_PACKAGES, writeIconLibrary } from "./icon-library.mjs";
 import { packExtension, readExtensionKey } from "./pack-extension.mjs";
+import { installNodePackages } from "./set-up.mjs";
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, "dist");
@@ -11,8 +12,9 @@ const stamp = join(dist, ".built");
 
 /** The font files that are shipped, by package. */
 const FONTS = {
+  // Whole, because smaller files lack the ß that German readers know.
+  "@expo-google-fonts/ibm-plex-mono": /^IBMPlexMono_(400Regular|500Medium|700Bold)\.ttf$/,
   "@fontsource-variable/inter": /^inter-latin(-ext)?-wght-normal\.woff2$/,
-  "@fontsource/ibm-plex-mono": /^ibm-plex-mono-latin-(400|500|700)-normal\.woff2$/,
   "@fontsource/barlow": /^barlow-latin-((400|500|600|700)-normal|400-italic)\.woff2$/,
   "@fontsource/barlow-condensed": /^barlow-condensed-latin-(500|600)-normal\.woff2$/,
 };
@@ -213,9 +215,11 @@ async function copyPages() {
 
   await mkdir(join(pages, "assets/fonts"), { recursive: true });
   for (const [name, pattern] of Object.entries(FONTS)) {
-    const folder = join(packages, name, "files");
-    for (const file of (await readdir(folder)).filter((file) => pattern.test(file))) {
-      await cp(join(folder, file), join(pages, "assets/fonts", file));
+    for (const path of await readdir(join(packages, name), { recursive: true })) {
+      const file = basename(path);
+      if (pattern.test(file)) {
+        await cp(join(packages, name, path), join(pages, "assets/fonts", file));
+      }
     }
   }
 
@@ -279,5 +283,6 @@ async function componentRules() {
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  installNodePackages();
   console.log(`Gebaut in ${await build()} ms.`);
 }

@@ -49,7 +49,7 @@ export function setUp({ tests = false, packaging = tests } = {}) {
   installNodePackages();
 }
 
-function installNodePackages() {
+export function installNodePackages() {
   const installed = join(root, "node_modules/.package-lock.json");
   const wanted = join(root, "package-lock.json");
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;

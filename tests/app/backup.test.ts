@@ -107,7 +107,7 @@ test("a note and its wiki are written to the files that the user chooses", async
 test("all that a note says stands on paper, where it can be searched for", async () => {
   const address = `https://example.org/${"weit/hinaus/".repeat(15)}ende`;
   const text = [
-    "Um 12:30 (A) -> 3x4.",
+    "Um 12:30 (A) -> 3x4, alles. `Straße 10`",
     "| Miete | Betrag |\n|---|--:|\n| warm | 845,50 |",
     `| Was | Wo |\n|---|---|\n| Karte | ${address} |`,
     `|${" Spaltentitel |".repeat(12)}\n|${"---|".repeat(12)}\n|${" 1 |".repeat(12)}`,
@@ -119,7 +119,13 @@ test("all that a note says stands on paper, where it can be searched for", async
   const read = (...options: string[]) =>
     execFileSync("pdftotext", [...options, path, "-"], { encoding: "utf8" });
   const said = read("-layout");
-  for (const part of ["12:30 (A) -> 3x4.", "845,50", "Verborgenes", "1. eins", "2. zwei"]) {
+  for (const part of [
+    "12:30 (A) -> 3x4, alles. Straße 10",
+    "845,50",
+    "Verborgenes",
+    "1. eins",
+    "2. zwei",
+  ]) {
     expect(said).toContain(part);
   }
   expect(read().replace(/\s/g, "")).toContain(address);

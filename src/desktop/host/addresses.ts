@@ -24,6 +24,7 @@ const CONTENT_TYPES: Record<string, string> = {
   map: "application/json; charset=utf-8",
   png: "image/png",
   svg: "image/svg+xml",
+  ttf: "font/ttf",
   txt: "text/plain; charset=utf-8",
   webp: "image/webp",
   woff: "font/woff",

@@ -33,7 +33,9 @@ test("an active plugin gets its own files, under a policy that names nothing but
   expect(Buffer.from(body).toString()).toBe('<script src="/__guard.js"></script><p>');
   expect(get("/sub/a.PNG").headers["content-type"]).toBe("image/png");
   expect(Buffer.from(get("/__sdk.js").body).toString()).toMatch(/^;.*sdk\(\)$/);
-  expect(Buffer.from(get("/__fonts/inter.woff2").body).toString()).toBe("inter.woff2");
+  const font = get("/__fonts/mono.ttf");
+  expect(font.headers["content-type"]).toBe("font/ttf");
+  expect(Buffer.from(font.body).toString()).toBe("mono.ttf");
   expect(get("/__fonts/../inter.woff2").status).toBe(404);
   expect(get("/index.html", { method: "HEAD" }).status).toBe(405);
 });

@@ -10,7 +10,7 @@ export const SDK_PATH = "/__sdk.js";
 export const THEME_PATH = "/__theme.css";
 export const GUARD_PATH = "/__guard.js";
 /** The fonts of the application, which its sheet for plugins names. */
-const FONT_PATH = /^\/__fonts\/([\w-]+\.woff2)$/;
+const FONT_PATH = /^\/__fonts\/([\w-]+\.(woff2|ttf))$/;
 export const MAX_FILE_BYTES = 5 * 1024 * 1024;
 
 export const MIME_TYPES: Readonly<Record<string, string>> = Object.freeze({
@@ -112,7 +112,7 @@ export function createPluginProtocolHandler(services: SchemeServices) {
     if (services.getPlugin(host)?.status !== "enabled") return notFound();
     const respond = (type: string, body: string | Uint8Array, file?: string): PluginResponse => ({
       status: 200,
-      headers: { "content-type": MIME_TYPES[type] ?? "", ...responseHeaders(host) },
+      headers: { "content-type": MIME_TYPES[type] ?? type, ...responseHeaders(host) },
       body: typeof body === "string" ? Buffer.from(body) : body,
       ...(file && { file }),
     });
@@ -120,8 +120,8 @@ export function createPluginProtocolHandler(services: SchemeServices) {
       if (path === SDK_PATH) return respond(".js", guardScript(decode(services.readSdk())));
       if (path === THEME_PATH && services.readTheme) return respond(".css", services.readTheme());
       if (path === GUARD_PATH) return respond(".js", GUARD_SCRIPT);
-      const [, font] = FONT_PATH.exec(path) ?? [];
-      if (font && services.readFont) return respond(".woff2", services.readFont(font));
+      const [, font, format] = FONT_PATH.exec(path) ?? [];
+      if (font && services.readFont) return respond(`font/${format}`, services.readFont(font));
       const file = resolvePluginFile(services.getPluginsDir(), host, path);
       const type = file ? extname(file).toLowerCase() : "";
       if (!file || !Object.hasOwn(MIME_TYPES, type)) return notFound();
