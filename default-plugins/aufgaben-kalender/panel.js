@@ -245,9 +245,13 @@ function change(task, values, rewrite) {
     const replace = rewrite(find);
     const action = { type: "edit", path, changes: [{ line, find, replace }] };
     let problem = "";
-    const status = await propose(action).catch((error) => {
-      problem = explain(error);
-    });
+    // Nothing is left to do when a change was refused that the user has already taken back.
+    const isDone = replace === find;
+    const status = isDone
+      ? "applied"
+      : await propose(action).catch((error) => {
+          problem = explain(error);
+        });
     await press?.ended;
     if (status === "applied") {
       task.rawLine = replace;

@@ -26,6 +26,7 @@ const DICT = {
     "thinking": "Denkt nach …",
     "stopped": "Angehalten.",
     "cut": "Die Antwort ist unvollständig.",
+    "silent": "Das Modell hat nichts geantwortet.",
     "toNote": "Als neue Notiz",
     "tooLong":
       "Das ist zu viel Text für eine Frage. Markiere den Teil, um den es geht, und sende ihn aus dem Menü des Editors hierher.",
@@ -60,6 +61,7 @@ const DICT = {
     "thinking": "Thinking …",
     "stopped": "Stopped.",
     "cut": "The answer is incomplete.",
+    "silent": "The model gave no answer.",
     "toNote": "As a new note",
     "tooLong":
       "That is too much text for one question. Select the part that matters and send it here from the editor's menu.",

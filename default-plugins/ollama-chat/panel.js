@@ -209,6 +209,7 @@ async function ask(question) {
     messages = conversation.slice(0, -1);
     draw();
     if (!byId("question").value && !selection) fillForm(given);
+    if (byId("notice").hidden && answer.ending !== "stopped") tell(t("silent"));
   }
   save();
 }

@@ -21,7 +21,8 @@ let asked: { model: string; messages: { role: string; content: string }[] };
 /** Without an end, the answer goes on until somebody stops it. */
 let isEndless = false;
 let isHeard = true;
-let isBroken = false;
+/** Instead of an answer. */
+let failure = "";
 
 beforeAll(async () => {
   server = createServer(async (request, response) => {
@@ -30,8 +31,8 @@ beforeAll(async () => {
       return;
     }
     asked = JSON.parse(await text(request));
-    if (isBroken) {
-      response.end('{ "error": "kein Speicher" }');
+    if (failure) {
+      response.end(failure);
       return;
     }
     response.on("close", () => {
@@ -120,12 +121,18 @@ test("a marked text goes to the chat, which waits for its server and shows answe
 test("a question that fails is the user's again, and the last answer can still become a note", async () => {
   const { driver, find, wait } = application;
   await enterPanel();
-  isBroken = true;
   const question = await find("#question");
-  await question.sendKeys("und wo", Key.ENTER);
-  await wait(() => ask("!isAnswering && !notice.hidden"), "it has failed");
-  isBroken = false;
-  expect(await question.getAttribute("value")).toBe("und wo");
+  await question.sendKeys("und wo");
+  for (const [answer, reason] of [
+    ['{ "error": "kein Speicher" }', "Ollama meldet: kein Speicher"],
+    ['{ "done": true }', "Das Modell hat nichts geantwortet."],
+  ] as const) {
+    failure = answer;
+    await question.sendKeys(Key.ENTER);
+    await wait(() => ask(`!isAnswering && notice.textContent === "${reason}"`), reason);
+    expect(await question.getAttribute("value")).toBe("und wo");
+  }
+  failure = "";
   expect(await ask("document.querySelectorAll('article .bar button').length")).toBe(1);
   await question.clear();
   await driver.switchTo().window(main);

@@ -103,6 +103,10 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   );
   expect([whileHeld, isTicked]).toEqual([true, true]);
   await noteHolds(TAXES, "- [x] Belege suchen 📅 2020-03-01\n");
+  const isQuiet = await driver.executeScript(`
+    change(tasks[0], {}, (line) => line);
+    return lastChange.then(() => byId("notice").hidden);`);
+  expect(isQuiet, "a change that was taken back at once is no failure").toBe(true);
 
   await click("#list");
   await click("#tag");
