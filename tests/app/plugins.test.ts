@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { By } from "selenium-webdriver";
+import { By, Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
 import { type Application, readNoteFile, startApplication } from "./application";
@@ -30,8 +30,11 @@ beforeAll(async () => {
         { id: "cook", name: "Koch", permissions: RIGHTS, contributes: { commands } },
         {
           "index.html": `<!doctype html><script src="/__sdk.js"></script><script src="cook.js"></script>`,
-          "cook.js": `VrelkaPlugin.commands.register("season", () =>
-            VrelkaPlugin.plan.propose({ actions: ${JSON.stringify(PLAN)} }));`,
+          "cook.js": `VrelkaPlugin.commands.register("season", async () => {
+            // The user goes on with something else.
+            await new Promise((resolve) => setTimeout(resolve, 1000));
+            return VrelkaPlugin.plan.propose({ actions: ${JSON.stringify(PLAN)} });
+          });`,
         },
       );
     },
@@ -39,15 +42,8 @@ beforeAll(async () => {
 });
 afterAll(() => application.stop());
 
-test("of a plugin's plan only what the user approves is done, and it can be taken back from the log", async () => {
-  const { driver, click, find, wait } = application;
-  const textOf = async (selector: string) => (await find(selector)).getText();
-  await click(`.nav-link[data-relpath="${BREAD}"]`);
-  await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the note is open");
-  // Nobody saves it but the plan.
-  await click(".cm-line:nth-child(2)");
-  await driver.actions().sendKeys("kneten").perform();
-
+async function season(): Promise<void> {
+  const { driver, click, wait } = application;
   await click("#titlebarPluginsBtn");
   const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Season')]");
   await wait(
@@ -58,6 +54,18 @@ test("of a plugin's plan only what the user approves is done, and it can be take
         .then(() => true),
     "the command is chosen",
   );
+}
+
+test("of a plugin's plan only what the user approves is done, and it can be taken back from the log", async () => {
+  const { driver, click, find, wait } = application;
+  const textOf = async (selector: string) => (await find(selector)).getText();
+  await click(`.nav-link[data-relpath="${BREAD}"]`);
+  await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the note is open");
+  // Nobody saves it but the plan.
+  await click(".cm-line:nth-child(2)");
+  await driver.actions().sendKeys("kneten").perform();
+
+  await season();
   await find('.plan-dialog [data-action="discard"]:focus');
   await click(".plan-item:nth-child(2) input");
   await click('.plan-dialog [data-action="ok"]');
@@ -80,4 +88,17 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   expect(readNoteFile(application, BREAD)).toContain("500 g Mehl\nkneten");
   await click("#vksClose");
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the editor follows");
+});
+
+test("who writes on right after approving a change of the open note writes into its new text", async () => {
+  const { driver, click, find, wait } = application;
+  await season();
+  await click(".cm-line:nth-child(2)");
+  await driver.actions().sendKeys(Key.END).perform();
+  await find('.plan-dialog [data-action="discard"]:focus');
+  await click('.plan-dialog [data-action="ok"]');
+  for (const key of " lange") await driver.actions().sendKeys(key).perform();
+  const isWritten = async () =>
+    /750 g süßes Mehl\s*kneten lange/.test(await (await find(".cm-content")).getText());
+  await wait(isWritten, "the editor shows the change and what was typed");
 });

@@ -1,5 +1,5 @@
 // The one open editor and the page that shows it, with the preview beside the text.
-import type { ChangeDesc } from "@codemirror/state";
+import { type ChangeDesc, ChangeSet, type Text } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import { t } from "../../i18n/page/i18n";
 import { textForFile } from "./component/line-endings";
@@ -12,6 +12,7 @@ import {
   moveMarkdownEditor,
 } from "./component/markdown-editor";
 import type { SlashCommandHandler } from "./component/slash-command";
+import { differingPart } from "./component/text-difference";
 import type { GetNoteIndex } from "./component/wikilink-completion";
 import { movePlaces } from "./held-places";
 import {
@@ -80,7 +81,7 @@ let page: EditorPage | null = null;
 let leavePage = () => {};
 let pauseTimer: ReturnType<typeof setTimeout> | undefined;
 /** Where the cursor was in the note that was closed or moved last. */
-let lastSelection: { relPath: string; anchor: number; head: number } | null = null;
+let lastSelection: { relPath: string; doc: Text; anchor: number; head: number } | null = null;
 
 /** Also where nothing is open. */
 export const isReadOnly = (): boolean => view?.state.readOnly ?? true;
@@ -200,8 +201,14 @@ export function restoreEditorViewState({ focus = false } = {}): boolean {
   if (!view || !relPath) return false;
   if (lastSelection?.relPath === relPath) {
     const { doc, selection } = view.state;
-    const anchor = Math.min(lastSelection.anchor, doc.length);
-    const head = Math.min(lastSelection.head, doc.length);
+    // Another program, or a plugin, may have changed the text before it.
+    const { doc: lastDoc } = lastSelection;
+    const change = lastDoc.eq(doc) ? [] : differingPart(String(lastDoc), String(doc));
+    const changes = ChangeSet.of(change ?? [], lastDoc.length);
+    const [anchor, head] = [
+      changes.mapPos(lastSelection.anchor),
+      changes.mapPos(lastSelection.head),
+    ];
     const isThere = selection.main.anchor === anchor && selection.main.head === head;
     if (!isThere) view.dispatch({ selection: { anchor, head }, scrollIntoView: true });
   }
@@ -274,7 +281,7 @@ function endPause(): void {
 function rememberSelection(editor: EditorView): void {
   const relPath = getOpenRelPath();
   const { anchor, head } = editor.state.selection.main;
-  if (relPath) lastSelection = { relPath, anchor, head };
+  if (relPath) lastSelection = { relPath, doc: editor.state.doc, anchor, head };
 }
 
 /** Its text begins with the head that could not be read. */

@@ -16,6 +16,9 @@ export function isDefaultEditorBufferTarget(target: EventTarget | null): boolean
   );
 }
 
+export const isEditor = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(".cm-content") !== null;
+
 /**
  * Letters that an input method composes can't be kept from what has the focus. `beforeComposing` gets
  * what was typed before them, and answers whether it has put it there.

@@ -62,7 +62,7 @@ export interface PluginSystem {
   readonly network: PluginNetwork;
   readonly pace: PluginPace;
   readonly activity: ActivityStore;
-  readonly planEngine: Pick<PlanEngine, "moreChanges">;
+  readonly planEngine: Pick<PlanEngine, "moreChanges" | "whenSettled">;
   readonly undoServices: UndoServices;
   readAccessRules(projectPath: string): PluginAccessRules;
   isWriteEnabled(): boolean;

@@ -114,9 +114,12 @@ export function pluginRequests(
     "plugins:confirmCreateResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
       ok: approvals.answerCreate(id, decision),
     })),
-    "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
-      ok: approvals.answerPlan(id, decision),
-    })),
+    "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], async (id, decision) => {
+      const settled = system.planEngine.whenSettled(String(id));
+      const ok = approvals.answerPlan(id, decision);
+      if (ok) await settled;
+      return { ok };
+    }),
     "plugins:moreChanges": fromMainWindow([anyValue, anyValue, anyValue], (id, index, start) =>
       system.planEngine.moreChanges(id, index, Number(start)),
     ),

@@ -16,12 +16,13 @@ import { countLabel, t } from "../../i18n/page/i18n";
 import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
 
+/** Completes once the open note is drawn anew. */
 export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const { planId, applied, failed, canUndo, changed } = info;
   if (applied + failed.length === 0) return;
   followOpenNote(changed);
   await adoptStoredConfig();
-  void refreshAll();
+  const drawn = refreshAll();
   const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoWholePlan(planId) };
   const toast = showPluginNotice(
     describe(info),
@@ -29,6 +30,7 @@ export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
     canUndo ? undo : {},
   );
   if (canUndo) toast.dataset.undoToast = "1";
+  await drawn;
 }
 
 /** The folders of a note, joined for reading. */

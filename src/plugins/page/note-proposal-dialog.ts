@@ -33,7 +33,7 @@ export function wirePluginCreate({
   const queue = createProposalQueue({
     lendFocus,
     show: (proposal: NoteProposal) => askForTarget(proposal, targets),
-    reply: pluginsApi.confirmCreateResult,
+    reply: (id, decision) => pluginsApi.confirmCreateResult(id, decision),
   });
   pluginsApi.onConfirmCreate((proposal) => queue.add(proposal.requestId, proposal));
   pluginsApi.onConfirmCreateCancel(({ requestId }) => queue.withdraw(requestId));

@@ -8,7 +8,7 @@ import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
-import { describeLocation, showAppliedPlan } from "./applied-plans";
+import { describeLocation } from "./applied-plans";
 import { wirePluginCreate } from "./note-proposal-dialog";
 import { isOpenDirty } from "./open-text";
 import { wirePluginPlan } from "./plan-dialog";
@@ -24,7 +24,6 @@ export function wireApprovals(lendFocus: LendFocus): void {
   pluginsApi.onQueryOpenDirty(
     ({ queryId, paths }) => void pluginsApi.replyOpenDirty(queryId, paths.some(isOpenDirty)),
   );
-  pluginsApi.onPlanApplied((info) => void showAppliedPlan(info));
   wirePluginCreate({
     lendFocus,
     getSubCategories: () => collectSubCategories(state.tree),

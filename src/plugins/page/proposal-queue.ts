@@ -22,7 +22,7 @@ export function createProposalQueue<Proposal, Decision>({
 }: {
   lendFocus: LendFocus;
   show(proposal: Proposal): ProposalDialog<Decision> | Promise<ProposalDialog<Decision>>;
-  reply(id: string, decision: Decision): Promise<unknown>;
+  reply(id: string, decision: Decision, proposal: Proposal): Promise<unknown>;
 }): ProposalQueue<Proposal> {
   const pending = new Map<string, AbortController>();
   let last = Promise.resolve();
@@ -36,7 +36,7 @@ export function createProposalQueue<Proposal, Decision>({
       signal.addEventListener("abort", close);
       const decision = await result;
       giveFocusBack();
-      await reply(id, decision);
+      await reply(id, decision, proposal);
     } catch (error) {
       console.error("Vorschlag eines Plugins blieb ohne Antwort:", error);
     } finally {

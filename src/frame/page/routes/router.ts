@@ -2,7 +2,7 @@
 // The latest order wins; a refusal to leave drops all that wait.
 import { insertTyped } from "../../../editor/page/editor";
 import { claimFocus } from "../attention";
-import { startEditorInputBuffer } from "../editor-input-buffer";
+import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
 import { features } from "../features";
 import { focusContentIfLost, focusedElement } from "../focus";
 import { showsOpenNote } from "../view-mode";
@@ -141,9 +141,6 @@ function bufferBetweenNotes(): { release(): void } {
     },
   };
 }
-
-const isEditor = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest(".cm-content") !== null;
 
 function takePendingRequest(): NavigationRequest | null {
   const request = pendingNavigationRequest;

@@ -66,6 +66,7 @@ export function createPlanEngine(services: PlanServices) {
   let planCounter = 0;
   /** The user is being asked about them. */
   const shownPlans = new Map<string, PlanItem[]>();
+  const waiting = new Map<string, () => void>();
 
   function viewWiki(): WikiView {
     const projectPath = services.getProjectPath();
@@ -111,50 +112,62 @@ export function createPlanEngine(services: PlanServices) {
 
     planCounter += 1;
     const planId = `p${now()}-${planCounter}`;
-    const isQuick =
-      isQuickEdit &&
-      isQuickEditAllowed(pluginId) &&
-      !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
-    let decision: PlanDecision = { approved: items.map(({ index }) => index) };
-    if (isQuick) {
-      limits.countQuick(pluginId, items.length, settings.quickPerHour);
-    } else {
-      if (!isAdmitted) limits.admit(pluginId);
-      const shown = items.map(toDialogItem);
-      const request = { planId, pluginId, pluginName, items: shown, canUndo };
-      shownPlans.set(planId, items);
-      decision = await limits
-        .whilePending(pluginId, () => services.requestApproval(request))
-        .catch((): PlanDecision => ({ approved: [] }))
-        .finally(() => shownPlans.delete(planId));
-    }
-    // Another wiki is open now, or this one lies elsewhere: the user has answered nothing.
-    if (!isStillOpen(wiki)) return answer(() => "denied");
-    if (decision.isOutdated) return settle(plugin, actions, true);
-    const { approved, unsaved = [] } = decision;
-    const chosen = items.filter(({ index }) => approved.includes(index));
-    const notChosen = (index: number) => (unsaved.includes(index) ? "conflict" : "denied");
-    if (chosen.length === 0) {
-      if (!services.isWriteEnabled()) return answer(() => "write-disabled");
-      const isOffered = items.some(({ index }) => !unsaved.includes(index));
-      if (isOffered) limits.countDenial(pluginId);
-      return answer(notChosen);
-    }
-    if (!isQuick) limits.forgetDenials(pluginId);
-    // Whatever else changes the wiki at the moment comes to its end first.
-    return byItself(async () => {
-      if (!isStillOpen(wiki)) return answer(() => "denied");
-      const plan = { planId, pluginId, pluginName, quick: isQuick };
-      const { results, info } = carryOutPlan({ ...services, now }, viewWiki(), plan, chosen);
-      try {
-        services.onApplied?.(info);
-      } catch {
-        // What was carried out stands, whoever hears of it.
+    try {
+      const isQuick =
+        isQuickEdit &&
+        isQuickEditAllowed(pluginId) &&
+        !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
+      let decision: PlanDecision = { approved: items.map(({ index }) => index) };
+      if (isQuick) {
+        limits.countQuick(pluginId, items.length, settings.quickPerHour);
+      } else {
+        if (!isAdmitted) limits.admit(pluginId);
+        const shown = items.map(toDialogItem);
+        const request = { planId, pluginId, pluginName, items: shown, canUndo };
+        shownPlans.set(planId, items);
+        decision = await limits
+          .whilePending(pluginId, () => services.requestApproval(request))
+          .catch((): PlanDecision => ({ approved: [] }))
+          .finally(() => shownPlans.delete(planId));
       }
-      await ops.settle();
-      return answer((index) => results.get(index) ?? notChosen(index));
-    });
+      // Another wiki is open now, or this one lies elsewhere: the user has answered nothing.
+      if (!isStillOpen(wiki)) return answer(() => "denied");
+      if (decision.isOutdated) return settle(plugin, actions, true);
+      const { approved, unsaved = [] } = decision;
+      const chosen = items.filter(({ index }) => approved.includes(index));
+      const notChosen = (index: number) => (unsaved.includes(index) ? "conflict" : "denied");
+      if (chosen.length === 0) {
+        if (!services.isWriteEnabled()) return answer(() => "write-disabled");
+        const isOffered = items.some(({ index }) => !unsaved.includes(index));
+        if (isOffered) limits.countDenial(pluginId);
+        return answer(notChosen);
+      }
+      if (!isQuick) limits.forgetDenials(pluginId);
+      // Whatever else changes the wiki at the moment comes to its end first.
+      return await byItself(async () => {
+        if (!isStillOpen(wiki)) return answer(() => "denied");
+        const plan = { planId, pluginId, pluginName, quick: isQuick };
+        const { results, info } = carryOutPlan({ ...services, now }, viewWiki(), plan, chosen);
+        try {
+          services.onApplied?.(info);
+        } catch {
+          // What was carried out stands, whoever hears of it.
+        }
+        await ops.settle();
+        return answer((index) => results.get(index) ?? notChosen(index));
+      });
+    } finally {
+      waiting.get(planId)?.();
+      waiting.delete(planId);
+    }
   }
+
+  /** For whoever brings the user's answer: completes once the wiki is as that has made it. */
+  const whenSettled = (planId: string): Promise<void> =>
+    new Promise((resolve) => {
+      if (shownPlans.has(planId)) waiting.set(planId, resolve);
+      else resolve();
+    });
 
   function isQuickEditAllowed(pluginId: string): boolean {
     try {
@@ -190,7 +203,7 @@ export function createPlanEngine(services: PlanServices) {
     return restOfChanges(body, text, start);
   }
 
-  return { propose, moreChanges, hasPending: limits.isPending };
+  return { propose, moreChanges, whenSettled, hasPending: limits.isPending };
 }
 
 export function writeDisabled(): PluginGateError {
