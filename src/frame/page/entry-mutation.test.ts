@@ -4,6 +4,8 @@ import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
 import { navigateTo } from "./routes/router";
+import { d4ActiveFolderRelPath, setD4ActiveFolder } from "./sidebar";
+import { setCollapsedGroups, state } from "./state";
 import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
@@ -93,6 +95,13 @@ test("an entry that only begins with the same letters leaves the open note alone
   await typeInto("A/Bx/n.md");
   await rename("A/B", "A/C", { mutate: async () => ({ relPath: "A/C" }) });
   expect(session.getOpenRelPath()).toBe("A/Bx/n.md");
+});
+
+test("a renamed category stays closed and chosen, with all that is in it", async () => {
+  setCollapsedGroups(["A", "A/B", "Ab"]);
+  setD4ActiveFolder("A/B");
+  await rename("A", "Z");
+  expect([...state.collapsedGroups, d4ActiveFolderRelPath]).toEqual(["Z", "Z/B", "Ab", "Z/B"]);
 });
 
 test("nothing is renamed while the open note cannot be saved, and the user learns why", async () => {

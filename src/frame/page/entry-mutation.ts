@@ -17,6 +17,7 @@ import { findNode } from "./filesystem";
 import { refreshAll } from "./refresh";
 import { followOpenNote } from "./routes/active-nav";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
+import { followMovedFolder } from "./sidebar";
 import { state } from "./state";
 
 interface MutatedEntry {
@@ -127,7 +128,9 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
   }
   const change = async () => {
     const changed = await mutate();
-    if (affected === null || !changed?.relPath) return changed;
+    if (!changed?.relPath) return changed;
+    followMovedFolder(sourceRelPath, changed.relPath);
+    if (affected === null) return changed;
     const relPath = relocatedOpenNotePath(affected, sourceRelPath, changed.relPath);
     if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));
     if (isShown) {

@@ -3,7 +3,7 @@
 import { t } from "../../i18n/page/i18n";
 import { features } from "./features";
 import { setProjectSetting } from "./filesystem";
-import { els } from "./state";
+import { els, setCollapsedGroups, state } from "./state";
 
 /** The widest window in which the sidebar is a drawer; the sheets know the same number. */
 const DRAWER_WINDOW_WIDTH = 900;
@@ -13,6 +13,14 @@ export let d4ActiveFolderRelPath: string | null = null;
 
 export function setD4ActiveFolder(relPath: string | null): void {
   d4ActiveFolderRelPath = relPath;
+}
+
+/** A folder that has moved stays closed, and the notes column goes on showing it. */
+export function followMovedFolder(from: string, to: string): void {
+  const follow = (path: string) =>
+    `${path}/`.startsWith(`${from}/`) ? to + path.slice(from.length) : path;
+  setCollapsedGroups([...state.collapsedGroups].map(follow));
+  if (d4ActiveFolderRelPath !== null) setD4ActiveFolder(follow(d4ActiveFolderRelPath));
 }
 
 export function applyD4ActiveFolderClass(folderRelPath: string | null): void {
