@@ -8,7 +8,7 @@ const { runBackupBeforeTagBatch } = await import("./backup-gate");
 test.each([
   [{ started: true, success: true }, undefined],
   [{ started: false, reason: "busy" }, "läuft bereits"],
-  [{ started: false, reason: "not-configured" }, "Kein Backup-Ziel"],
+  [{ started: false, reason: "not-configured" }, "Wähle dafür zuerst einen Ordner"],
   [{ started: true, success: false, error: { userMessage: "Laufwerk voll" } }, "Laufwerk voll"],
   [new Error("Error: unterbrochen"), "unterbrochen"],
 ])("after %j many notes change only with a backup", async (result, reason) => {

@@ -240,9 +240,9 @@ test("two quick steps back keep the page between them", async () => {
   await navigateTo("#incoming");
   await typeInto("a.md");
   history.back();
-  await settled();
+  await vi.waitUntil(() => location.hash === "#incoming");
   history.back();
-  await settled();
+  await vi.waitUntil(() => location.hash === "#tags");
   (await nextWrite()).finish();
   await vi.waitFor(() => expect(drawn).toEqual(["tags"]));
   history.forward();
