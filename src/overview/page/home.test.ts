@@ -99,7 +99,7 @@ test.each([
   const open = [all, "Weniger anzeigen", "true"];
   expect(seen()).toEqual(open);
   await render();
-  expect(seen()).toEqual(open);
+  await vi.waitFor(() => expect(seen()).toEqual(open));
   find(button)?.click();
   expect(seen()).toEqual(closed);
 });
