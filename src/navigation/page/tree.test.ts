@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import { expandAncestorGroups } from "../../frame/page/routes/active-nav";
+import { expandAncestorGroups, showEntryInTree } from "../../frame/page/routes/active-nav";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els, setCollapsedGroups, setTree, state } from "../../frame/page/state";
 import { loadMainWindowPage } from "../../frame/page/test-page";
@@ -77,6 +77,16 @@ test("closed categories hold no rows, and a note's own ones open without another
   expect(told).toEqual(["treeitem", "Notiz", "3"]);
   expect(row("A/S")?.getAttribute("aria-expanded")).toBe("true");
   expect([row("constructor"), other?.getAttribute("aria-expanded")]).toEqual([other, "false"]);
+});
+
+test("what was created comes into sight: a note's row, and of a category its header", () => {
+  const shown: Element[] = [];
+  Element.prototype.scrollIntoView = function (this: Element) {
+    shown.push(this);
+  };
+  showEntryInTree("A/S/n.md");
+  showEntryInTree("A/S");
+  expect(shown).toEqual([row("A/S/n.md"), row("A/S")?.firstElementChild]);
 });
 
 test("a sidebar that is not laid out builds no rows for an open category", () => {

@@ -55,7 +55,7 @@ export function followOpenNote(relPath: string): void {
 export function showEntryInTree(relPath: string): void {
   if (expandAncestorGroups(relPath)) applyNavActiveClasses();
   features.navigation.buildNoteRow(relPath);
-  scrollIntoTree(findInTree(".nav-item-row", relPath) ?? findInTree(".group-header-row", relPath));
+  scrollIntoTree(findInTree("li", relPath));
 }
 
 function showInTree(relPath: string, isMarked = false): void {
@@ -140,5 +140,6 @@ export function persistCollapsedGroups(): void {
 const findInTree = (selector: string, relPath: string): HTMLElement | null =>
   els.navTree.querySelector(`${selector}[data-relpath="${CSS.escape(relPath)}"]`);
 
+/** The row of a category holds all that is in it, which may be higher than the window. */
 const scrollIntoTree = (entry: HTMLElement | null): void =>
-  entry?.scrollIntoView({ block: "nearest" });
+  (entry?.querySelector(".group-header-row") ?? entry)?.scrollIntoView({ block: "nearest" });
