@@ -1,6 +1,8 @@
 // The changes of a plan, one below the other, each with a box to tick. What comes from the plugin or from
 // notes is only ever text here.
+import { letKeysScroll } from "../../editor/page/component/resize";
 import { element } from "../../frame/page/element";
+import { focusElement, focusedElement } from "../../frame/page/focus";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type {
   ComparedLine,
@@ -169,7 +171,8 @@ function drawChanges(
 ): HTMLElement[] {
   const shown = diff?.shown;
   if (!shown) return [];
-  const lines = element("pre", {});
+  const lines = element("pre", { tabindex: -1 });
+  letKeysScroll([lines]);
   const more = element("button", { type: "button", class: "plan-item-more" });
   let count = 0;
   const show = (changes: ShownChanges) => {
@@ -182,9 +185,13 @@ function drawChanges(
         : t("app.plugUi.pp.moreMany", { count: changes.placesLeft });
   };
   const showMore = async () => {
+    const isPressed = focusedElement() === more;
     more.disabled = true;
     await loadMore(index, count).then(show, () => {});
     more.disabled = false;
+    // Its keys go on in the text.
+    const isStillThere = isPressed && (focusedElement() ?? more) === more;
+    if (isStillThere && more.hidden) focusElement(lines);
   };
   more.addEventListener("click", showMore);
   const { places } = shown;

@@ -131,8 +131,10 @@ test("a row says what changes, and shows the places that it leaves out", async (
     "2 weitere Stellen anzeigen",
   ]);
   backEnd.moreChanges.mockResolvedValue({ lines: [line("", "gap"), line("zwei")], placesLeft: 0 });
+  more.focus();
   more.click();
-  await vi.waitFor(() => expect(more.hidden).toBe(true));
+  await vi.waitFor(() => expect(document.activeElement).toBe(find("pre")));
+  expect(more.hidden).toBe(true);
   expect(backEnd.moreChanges).toHaveBeenCalledWith("p2", 0, 1);
   expect(find("pre").textContent).toBe("+ <b>eins\n+ zwei\n");
 });
