@@ -12,6 +12,7 @@ import { adoptConfig } from "../../frame/page/live-config";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "../../frame/page/routes/route";
+import { followMovedFolder } from "../../frame/page/sidebar";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
@@ -20,6 +21,7 @@ import { showPluginNotice } from "./plugin-notice";
 export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const { planId, applied, failed, canUndo, changed } = info;
   if (applied + failed.length === 0) return;
+  followFolders(changed);
   followOpenNote(changed);
   await adoptStoredConfig();
   const drawn = refreshAll();
@@ -84,6 +86,7 @@ export async function undoPluginPlan(
     relPaths: open === null ? [] : [open],
     async change() {
       const result = await vrelkaAPI.pluginsApi.undo(planId, change);
+      followFolders(result.moved);
       return { ...result, tree: await getTree() };
     },
     placeAfter({ moved, tree }, relPath) {
@@ -118,6 +121,12 @@ function placeAfterMove(open: string, { relPath, oldRelPath }: ChangedEntry): st
   return oldRelPath !== undefined && entryMutationAffectsOpenNote(oldRelPath, open)
     ? relocatedOpenNotePath(open, oldRelPath, relPath)
     : open;
+}
+
+function followFolders(changed: readonly ChangedEntry[]): void {
+  for (const { relPath, oldRelPath } of changed) {
+    if (oldRelPath !== undefined) followMovedFolder(oldRelPath, relPath);
+  }
 }
 
 /** The editor goes where the note has gone. */

@@ -6,7 +6,7 @@ import * as session from "../../editor/page/note-session";
 import { wikiSetting } from "../../frame/page/live-config";
 import { runCommand } from "../../frame/page/menus/commands";
 import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
-import { setProject } from "../../frame/page/state";
+import { setCollapsedGroups, setProject, state } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
@@ -213,10 +213,11 @@ test("a created note is announced and can be opened", async () => {
   await vi.waitFor(() => expect(renderNote).toHaveBeenCalledWith("A/B/Neu.md"));
 });
 
-test("the editor follows a note that a plan moved, there and back, and so do the settings", async () => {
+test("editor and tree follow what a plan moved, there and back, and so do the settings", async () => {
   const [former, moved] = ["A/B/Rose.md", "A/C/Rose.md"];
   const noteAt = (relPath: string) => [{ type: "note", name: "Rose.md", relPath, frontmatter: {} }];
   openNote(former);
+  setCollapsedGroups(["A/B"]);
   backEnd.wiki.tree = noteAt(moved);
   backEnd.wiki.config = { wikiName: "Neu" };
   const changed = [{ title: "Rose", relPath: "A/C", oldRelPath: "A/B" }];
@@ -229,7 +230,7 @@ test("the editor follows a note that a plan moved, there and back, and so do the
     canUndo: true,
     changed,
   });
-  expect(session.getOpenRelPath()).toBe(moved);
+  expect([session.getOpenRelPath(), ...state.collapsedGroups]).toEqual([moved, "A/C"]);
   await vi.waitFor(() =>
     expect(toast()).toBe(
       "Plugin „Tafel“ hat die Kategorie „Rose“ in „A“ geändert. 2 freigegebene Änderungen von Plugin „Tafel“ konnten nicht ausgeführt werden: „Beet“, „Tee“.",
@@ -240,5 +241,5 @@ test("the editor follows a note that a plan moved, there and back, and so do the
   backEnd.wiki.config = { wikiName: "Alt" };
   document.querySelector<HTMLElement>('.update-toast [data-action="primary"]')?.click();
   await vi.waitFor(() => expect(wikiSetting("wikiName")).toBe("Alt"));
-  expect(session.getOpenRelPath()).toBe(former);
+  expect([session.getOpenRelPath(), ...state.collapsedGroups]).toEqual([former, "A/B"]);
 });
