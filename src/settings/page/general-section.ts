@@ -46,7 +46,7 @@ export const renderGeneralSection: RenderSection = async (
   el.innerHTML = pane(
     wikiGroup(readSetting(config, "wikiName"), context.projectPath) +
       startupGroup(readSetting(config, "categoryStartupBehavior"), windowStart),
-    systemStartGroup(autoStart) + behaviourGroup(closeBehavior, hasTray) + helpGroup(),
+    systemStartGroup(autoStart, hasTray) + behaviourGroup(closeBehavior, hasTray) + helpGroup(),
   );
 
   onFieldChange(el, "stWikiName", (field) => updateSetting({ wikiName: field.value.trim() }));
@@ -133,8 +133,10 @@ function startupGroup(categories: string, windowStart: string): string {
   );
 }
 
-function systemStartGroup(settings: { openAtLogin: boolean; startMinimized: boolean }): string {
-  const { openAtLogin, startMinimized } = settings;
+function systemStartGroup(
+  { openAtLogin, startMinimized }: { openAtLogin: boolean; startMinimized: boolean },
+  hasTray: boolean,
+): string {
   const autoStart = toggle({
     id: "stAutoStart",
     on: openAtLogin,
@@ -146,19 +148,19 @@ function systemStartGroup(settings: { openAtLogin: boolean; startMinimized: bool
     label: t("settingsWin.general.minimisedAria"),
     disabled: !openAtLogin,
   });
+  const minimisedRow = row(
+    t("settingsWin.general.minimisedLabel"),
+    t("settingsWin.general.minimisedNote"),
+    minimised + feedbackLine("stStartMinimizedFeedback"),
+    { disabled: !openAtLogin },
+  );
   return group(
     t("settingsWin.general.groupSystemStart"),
     row(
       t("settingsWin.general.autostartLabel"),
       t("settingsWin.general.autostartNote"),
       autoStart + feedbackLine("stAutoStartFeedback"),
-    ) +
-      row(
-        t("settingsWin.general.minimisedLabel"),
-        t("settingsWin.general.minimisedNote"),
-        minimised + feedbackLine("stStartMinimizedFeedback"),
-        { disabled: !openAtLogin },
-      ),
+    ) + (hasTray ? minimisedRow : ""),
   );
 }
 

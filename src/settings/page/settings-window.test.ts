@@ -185,10 +185,10 @@ test("a chip that was clicked before its card is there leads to it all the same"
   expect(find<HTMLElement>(".is-focused").dataset.accMark).toBe(textOf(".vks-subchip.is-active"));
 });
 
-test("a way to close that can't be had is not offered, one that was not saved not kept", async () => {
+test("without a tray nothing is offered that hides the window there; what was not saved is not kept", async () => {
   await open("general");
   await vi.waitFor(() => expect(find("#stCloseBehavior")).not.toBeNull());
-  expect(find('#stCloseBehavior [value="tray"]')).toBeNull();
+  expect(find('#stCloseBehavior [value="tray"], #stStartMinimized')).toBeNull();
   setCloseBehavior.mockRejectedValueOnce(new Error("EROFS"));
   find('#stCloseBehavior [value="quit"]').click();
   await vi.waitFor(() => expect(find('#stCloseBehavior [value="ask"]').checked).toBe(true));
