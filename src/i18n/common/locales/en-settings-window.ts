@@ -176,9 +176,9 @@ export default {
     chooseFolder: "Choose folder…",
     autoLabel: "Automatic backup",
     groupScope: "Scope",
-    scopeNotes: "Notes",
-    scopeAttachments: "Attachments",
-    scopeSettings: "Wiki settings",
+    scopeNotes: "notes",
+    scopeAttachments: "attachments",
+    scopeSettings: "wiki settings",
     scopeNote:
       "A backup saves the notes, attachments and settings of your wiki, not the trash, plugins or your program profile. The files are not encrypted, so keep them safe. Syncing with a server is not a backup, because deletions are transferred too.",
     groupRestore: "Restoring",
