@@ -45,7 +45,7 @@ axe.run({ resultTypes: ["violations"] }).then(({ violations }) => done(
   violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => id + ": " + html.slice(0, 200))),
 ), (error) => done([String(error)]));`;
 
-test.each(["classic", "design4"])("the pages of %s break no rule", async (uiDesign) => {
+test.each(["classic", "design2", "design4"])("the pages of %s break no rule", async (uiDesign) => {
   application = await startApplication({
     notes: {
       [NOTE]: `---\ntags: [obst]\n---\n# Äpfel\n\n- [ ] Ernten\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`\n${"lang ".repeat(99)}\n\`\`\`\n`,

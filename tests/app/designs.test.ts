@@ -8,6 +8,8 @@ const START_PAGES = {
   design4: ".d4-dashboard-view",
 };
 
+const VIOLET = "rgb(169, 139, 200)";
+
 let application: Application;
 
 beforeAll(async () => {
@@ -24,11 +26,13 @@ afterAll(() => application.stop());
 const run = <T>(script: string): Promise<T> => application.driver.executeScript(script);
 
 async function chooseDesign(design: string): Promise<void> {
-  const { click, find } = application;
+  const { click, find, wait } = application;
   await click("#titlebarSettingsBtn");
   await click("#vksTab-appearance");
   await click(`#stDesign-${design}`);
   await find(`body[data-ui-design="${design}"]`);
+  const edge = `return getComputedStyle(document.getElementById("stDesign-${design}")).borderColor`;
+  await wait(async () => (await run(edge)) === VIOLET, "the settings show the accent as well");
   await click("#vksClose");
 }
 
@@ -39,7 +43,7 @@ test("another design draws its start page, and leaves a text that is being writt
     await find(`#contentScroll > ${page}`);
   }
   const stripe = "return getComputedStyle(document.querySelector('.main')).borderLeftColor";
-  expect(await run(stripe), "the accent as it was chosen").toBe("rgb(169, 139, 200)");
+  expect(await run(stripe), "the accent as it was chosen").toBe(VIOLET);
 
   await click(".d4-dash-note-card");
   await (await find(".cm-content")).sendKeys("Neu. ");
