@@ -131,6 +131,8 @@ test("a row says what changes, and shows the places that it leaves out", async (
     "2 weitere Stellen anzeigen",
   ]);
   backEnd.moreChanges.mockResolvedValue({ lines: [line("", "gap"), line("zwei")], placesLeft: 0 });
+  // Until then the dialog takes no answer, and gives the focus to its first button.
+  await vi.waitFor(() => expect(find(".plan-dialog [inert]")).toBeNull());
   more.focus();
   more.click();
   await vi.waitFor(() => expect(document.activeElement).toBe(find("pre")));
