@@ -1,6 +1,7 @@
 // Takes the whole page out of use while the application is locked, except for the lock screen and
 // the window buttons. Hiding alone would not keep keys and screen readers away.
 import { restPackSheet } from "../../looks/page/pack-overlay";
+import { hideTooltip } from "./tooltip";
 
 const LOCKED_TITLEBAR_PARTS = [
   "titlebarBurgerBtn",
@@ -29,6 +30,7 @@ export const isPageLocked = (): boolean => document.body.classList.contains("app
 /** Every locking and unlocking comes through here. */
 export function setPageLocked(locked: boolean): void {
   document.body.classList.toggle("app-locked", locked);
+  hideTooltip();
   // A pack's sheet could lift notes above the lock screen.
   restPackSheet(locked);
   if (locked) {

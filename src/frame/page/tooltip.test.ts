@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { setPageLocked } from "./page-lock";
 import { initEllipsisTooltips } from "./tooltip";
 
 initEllipsisTooltips();
@@ -33,6 +34,12 @@ it("shows the text of a cut element after a moment, until something else happens
   expect(shown()).toBe("Ein langer Titel");
   window.dispatchEvent(new Event("scroll"));
   expect(shown()).toBeUndefined();
+  pointAt(find("#cut"));
+  vi.advanceTimersByTime(450);
+  expect(shown()).toBe("Ein langer Titel");
+  setPageLocked(true);
+  expect(shown()).toBeUndefined();
+  setPageLocked(false);
 });
 
 it("shows the title inside a link that a key has focused", () => {

@@ -74,7 +74,8 @@ function showLater(place: Element, find: () => Tip | undefined): void {
   );
 }
 
-function hideTooltip(): void {
+/** Also when the page is locked: the text may be the title of a note. */
+export function hideTooltip(): void {
   clearTimeout(showTimer);
   removals?.disconnect();
   currentTarget = null;
