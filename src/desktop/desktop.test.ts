@@ -20,7 +20,7 @@ beforeAll(async () => {
   writeFileSync(
     join(pages, "page.html"),
     `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}">
-    <iframe src="plugin://one/frame" sandbox="allow-scripts"></iframe><textarea></textarea>
+    <textarea></textarea>
     <script type="module" src="page.js"></script>`,
   );
   desktop = await prepared.start();
@@ -41,6 +41,8 @@ addEventListener("paste", (event) => {
   seen.push("pasted " + [...event.clipboardData.files].map((file) => file.type + " " + (file.size > 0)));
 });
 window.ask = (text) => bridge.sendMessage(text).then((answer) => seen.push(answer), (error) => seen.push(error.message));
+// The frame speaks once, so it comes after the listener.
+document.body.append(Object.assign(document.createElement("iframe"), { sandbox: "allow-scripts", src: "plugin://one/frame" }));
 window.load = (address, init) => fetch(address, init).then(
   async (response) => seen.push([response.status, response.headers.get("content-type"), await response.text()].join(" ")),
   () => seen.push("refused"));
