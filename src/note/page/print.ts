@@ -22,15 +22,18 @@ window.addEventListener("afterprint", () => {
   if (wasDark) markTheme("dark");
 });
 
-/** `print` completes once the last page is drawn. */
-export async function printShownNote<Result>(print: () => Promise<Result>): Promise<Result> {
+/** `print` completes once the last page is drawn. The note stays on screen until then. */
+export const printShownNote = <Result>(print: () => Promise<Result>): Promise<Result> =>
+  finishBeforeLeaving(printCopy(print));
+
+async function printCopy<Result>(print: () => Promise<Result>): Promise<Result> {
   await loadPreviewLibraries();
   const sheet = copyPreview();
   document.body.append(sheet);
   try {
     breakWideTables(sheet);
     await picturesOf(sheet);
-    return await finishBeforeLeaving(print());
+    return await print();
   } finally {
     sheet.remove();
   }
