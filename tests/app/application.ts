@@ -215,10 +215,10 @@ function makeWiki(folder: string, wiki: string, options: ApplicationOptions): vo
   }
 }
 
-/** What the driver says while a page draws or replaces the element, or one window follows another. */
 /** The page opens a text out of sight once, soon after the start. */
 const shown = (selector: string): By => By.css(`:is(${selector}):not(.rehearsal *)`);
 
+/** What the driver says while a page draws or replaces the element, or one window follows another. */
 function notYet(error: unknown): undefined {
   const { NoSuchElementError, NoSuchWindowError, StaleElementReferenceError } = driverErrors;
   const { ElementNotInteractableError, ElementClickInterceptedError } = driverErrors;
@@ -261,10 +261,9 @@ function freePort(): Promise<number> {
 }
 
 async function reachable(port: number): Promise<void> {
-  for (let attempt = 0; attempt < 100; attempt += 1) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await delay(50)) {
     const answer = await fetch(`http://127.0.0.1:${port}/status`).catch(() => undefined);
     if (answer?.ok) return;
-    await new Promise((resolve) => setTimeout(resolve, 50));
   }
   throw new Error("WebKitWebDriver does not answer.");
 }
