@@ -1,5 +1,6 @@
 // Calls between the back end and the window host, in both directions over one pipe. A call or an
 // answer is one line of JSON; page texts and file contents follow it as bytes that nobody parses.
+import { messageOf } from "../basics/common/errors";
 
 export interface Call {
   /** A window's id, or 0 for the desktop as a whole. */
@@ -59,7 +60,7 @@ export function createPipe({ write, handle, onError }: PipeOptions): Pipe {
       if (id !== undefined) send({ answer: id, value: reply.value }, reply.bytes);
     } catch (error) {
       if (id === undefined) onError(error);
-      else send({ answer: id, error: error instanceof Error ? error.message : String(error) });
+      else send({ answer: id, error: messageOf(error) });
     }
   }
 

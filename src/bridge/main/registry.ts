@@ -1,5 +1,6 @@
 // How the back end answers requests. Each feature fills a table with one line for every channel: which
 // window may ask, which arguments are allowed, and the function that answers. Nothing unchecked passes.
+import { messageOf } from "../../basics/common/errors";
 import type { DesktopWindow } from "../../desktop/desktop";
 import type { RequestChannel, RequestsByFeature, Result } from "../common/contract";
 
@@ -114,7 +115,7 @@ export function createRequestRegistry(surroundings: RequestSurroundings): Reques
   return {
     describeFailure: (error) =>
       surroundings.describeFailure?.(error) ?? {
-        error: error instanceof Error ? error.message : String(error),
+        error: messageOf(error),
       },
     add(answers) {
       for (const [channel, answer] of Object.entries(answers)) {
@@ -172,7 +173,7 @@ function checkArguments<Values extends unknown[]>(
       rule === askingWindow ? window : rule(given.next().value),
     ) as Values;
   } catch (error) {
-    const detail = error instanceof Error ? error.message : String(error);
+    const detail = messageOf(error);
     const message = `Ungültige Argumente für ${channel}: ${detail}`;
     throw Object.assign(new Error(message), { code: "IPC_ARGUMENT_INVALID" });
   }

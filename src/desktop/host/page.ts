@@ -1,6 +1,8 @@
 // The web view of a window: what its page may do, and how texts reach it and come back.
+
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
+import { messageOf } from "../../basics/common/errors";
 import { POSTED } from "../page/relay-names";
 import { PAGES_ORIGIN } from "./addresses";
 import { readText } from "./files";
@@ -137,7 +139,7 @@ function answer(
   scripts.connect(`script-message-with-reply-received::${name}`, (_scripts, value, reply) => {
     getReply(value).then(
       (result) => reply.return_value(result),
-      (error) => reply.return_error_message(error instanceof Error ? error.message : String(error)),
+      (error) => reply.return_error_message(messageOf(error)),
     );
     return true;
   });

@@ -1,5 +1,6 @@
 // Runs in the main frame of every page, in a script world of its own: the only place that sees the
 // native message handlers.
+import { messageOf } from "../../basics/common/errors";
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
 import { REDRAWN, REQUEST } from "../page/relay-names";
 import { completeFileEvents } from "./relay-files";
@@ -27,7 +28,7 @@ document.addEventListener(REQUEST, async (event) => {
   try {
     detail = { text: await handlers[to].postMessage(text) };
   } catch (error) {
-    detail = { error: error instanceof Error ? error.message : String(error) };
+    detail = { error: messageOf(error) };
   }
   document.dispatchEvent(new CustomEvent(answer, { detail }));
 });

@@ -1,6 +1,7 @@
 // Finds wiki links in note texts and tells which notes link to a title. Reads only.
 
 import type { Steps } from "../../basics/common/steps";
+import { withoutEnding } from "../../wiki/common/notes";
 import { replaceCode } from "./source-blocks";
 
 export interface LinkingDocument {
@@ -127,7 +128,7 @@ export function findNotesLinkingToTitle<Document extends LinkingDocument>(
       (document): document is Document =>
         !!document && document.relPath !== relPath && titlesLinkedFrom(document).includes(folded),
     )
-    .map((document) => ({ ...document, title: String(document.title).replace(/\.md$/i, "") }));
+    .map((document) => ({ ...document, title: withoutEnding(String(document.title)) }));
 }
 
 export function renameBreaksTitleLinks(oldTitle: string, newTitle: string): boolean {

@@ -2,12 +2,12 @@
 // the notes and hands on each configuration that a request has saved.
 
 import { vrelkaAPI } from "../../bridge/page/api";
+import { NOTE_CONFLICT_MARKER } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig, TreeNode } from "../../wiki/common/records";
 import { adoptConfig } from "./live-config";
 
 type Fs = typeof vrelkaAPI.fs;
 
-const CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
 export const NOTE_CONFLICT = "NOTE_CONFLICT";
 
 /** Counts the states of the wiki's notes. A page that is loaded anew goes on above the last one. */
@@ -61,9 +61,9 @@ export const saveNote: Fs["writeNote"] = async (...given) => {
     return await writeNote(...given);
   } catch (error) {
     const message = error instanceof Error ? error.message : "";
-    const at = message.indexOf(CONFLICT_MARKER);
+    const at = message.indexOf(NOTE_CONFLICT_MARKER);
     if (at < 0) throw error;
-    const text = message.slice(at + CONFLICT_MARKER.length).trim();
+    const text = message.slice(at + NOTE_CONFLICT_MARKER.length).trim();
     throw Object.assign(new Error(text), { code: NOTE_CONFLICT });
   }
 };

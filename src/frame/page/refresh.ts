@@ -1,4 +1,5 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
+import { messageOf } from "../../basics/common/errors";
 import { isDirty, saveUntilClean } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { element } from "./element";
@@ -160,10 +161,7 @@ export function refreshOnWindowFocus(): void {
     try {
       await refreshAll();
     } catch (error) {
-      console.warn(
-        "[Vrelka Wiki] Fokus-Aktualisierung fehlgeschlagen:",
-        error instanceof Error ? error.message : error,
-      );
+      console.warn("[Vrelka Wiki] Fokus-Aktualisierung fehlgeschlagen:", messageOf(error));
     } finally {
       focusRefreshInFlight = false;
     }

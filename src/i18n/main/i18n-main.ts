@@ -1,4 +1,5 @@
 // Translates every text that arises in the back end, and holds the back end's language.
+import { messageOf } from "../../basics/common/errors";
 import {
   groupPluginTexts,
   type MainLanguagePack,
@@ -128,10 +129,7 @@ function notifyListeners(): void {
     try {
       listener(currentLanguage);
     } catch (error) {
-      console.error(
-        "[Vrelka Wiki] Sprachwechsel-Beobachter fehlgeschlagen:",
-        error instanceof Error ? error.message : error,
-      );
+      console.error("[Vrelka Wiki] Sprachwechsel-Beobachter fehlgeschlagen:", messageOf(error));
     }
   }
 }

@@ -1,4 +1,5 @@
 // The language that a page chooses for the application; the application state remembers it.
+import { messageOf } from "../../basics/common/errors";
 import type { LanguageAnswer } from "../common/channels";
 import { getMainLanguage, isSupportedLanguage, setMainLanguage } from "./i18n-main";
 
@@ -16,10 +17,7 @@ export function chooseLanguage(
   try {
     if (readAppState().language !== language) writeAppState({ language });
   } catch (error) {
-    console.error(
-      "[Vrelka Wiki] Sprache konnte nicht gespeichert werden:",
-      error instanceof Error ? error.message : error,
-    );
+    console.error("[Vrelka Wiki] Sprache konnte nicht gespeichert werden:", messageOf(error));
   }
   return { ok: true, language: getMainLanguage() };
 }

@@ -1,6 +1,8 @@
 // Downloads from the catalogues of designs and languages. Nothing is fetched unless the user asks, and
 // nothing is installed before it is exactly what the catalogue says and nothing more than a pack.
+
 import { createHash } from "node:crypto";
+import { messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";
 import type { ZipEntry } from "../../basics/main/zip-directory";
 import { openZip, type ZipArchive } from "../../basics/main/zip-reader";
@@ -162,7 +164,7 @@ export function createCatalogue<Entry extends CatalogEntry>(
         await verifyArchive(kind, bytes, entry, validateManifest);
         return await install(bytes);
       } catch (error) {
-        const detail = error instanceof Error ? error.message : String(error);
+        const detail = messageOf(error);
         return { ok: false, error: error instanceof DownloadError ? error.code : "failed", detail };
       }
     },

@@ -1,6 +1,8 @@
 // Holds the languages of all enabled packs, and writes the template for a new one.
+
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import type { MainLanguagePack } from "../../i18n/common/language-pack";
 import appTexts from "../../i18n/common/locales/de";
 import { DICTIONARIES, tMain } from "../../i18n/main/i18n-main";
@@ -62,7 +64,7 @@ export function createLanguageService({
         try {
           snapshot = readPacks();
         } catch (error) {
-          const reason = error instanceof Error ? error.message : error;
+          const reason = messageOf(error);
           console.error("[Vrelka Wiki] Sprachpakete konnten nicht gelesen werden:", reason);
           snapshot = [];
         }

@@ -4,7 +4,7 @@ import { nameOf, parentOf } from "../../basics/common/paths";
 import { showBatchUndoToast, summarizeBatchMoveUndoResult } from "../../frame/page/dialogs/batches";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showUndoToast } from "../../frame/page/dialogs/toast";
-import { mutateEntryPath } from "../../frame/page/entry-mutation";
+import { mutateEntryPath, titleOfNote } from "../../frame/page/entry-mutation";
 import { findNode, getTree, undoBatchMove, undoMove } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
@@ -14,7 +14,7 @@ import type { MovedEntry, MoveUndoEntry } from "../../wiki/common/batch-records"
 
 export function showMoveUndoToast(formerRelPath: string, moved: MovedEntry): void {
   const { relPath, place, retitled } = moved;
-  const item = nameOf(relPath).replace(/\.md$/, "");
+  const item = titleOfNote(relPath);
   const target = nameOf(parentOf(relPath)) || t("contextMenu.topLevel");
   showUndoToast({
     message: t("contextMenu.movedToast", { item, target }),

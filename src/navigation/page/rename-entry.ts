@@ -12,11 +12,12 @@ import { nameTitles } from "../../frame/page/format";
 import { showEntryInTree } from "../../frame/page/routes/active-nav";
 import { state } from "../../frame/page/state";
 import { countLabel, t } from "../../i18n/page/i18n";
+import { noteTitle, withoutEnding } from "../../wiki/common/notes";
 import { focusEntryRow } from "./entry-focus";
 
 export async function renameEntryFlow(relPath: string, type: EntryType): Promise<void> {
   const name = nameOf(relPath);
-  const currentName = type === "note" ? name.replace(/\.md$/, "") : name;
+  const currentName = type === "note" ? withoutEnding(name) : name;
   const newName = await showPromptModal({
     title: t("contextMenu.newNameTitle"),
     defaultValue: currentName,
@@ -41,8 +42,8 @@ export async function confirmRenameDespiteLinks(
   newTitle: string,
 ): Promise<boolean> {
   const stored = findNode(state.tree, relPath);
-  const own = stored?.type === "note" ? String(stored.frontmatter.title || "") : "";
-  const ownTitle = withoutEnding(own || oldTitle);
+  const ownTitle =
+    stored?.type === "note" ? noteTitle(stored, { bare: true }) : withoutEnding(oldTitle);
   const titles = [ownTitle, withoutEnding(oldTitle)];
   if (!titles.some((title) => renameBreaksTitleLinks(title, newTitle))) return true;
 
@@ -65,5 +66,3 @@ export async function confirmRenameDespiteLinks(
     cancelLabel: t("dialog.cancel"),
   });
 }
-
-const withoutEnding = (title: string): string => title.replace(/\.md$/i, "");

@@ -1,7 +1,9 @@
 // The text that somebody is writing, as far as plans of plugins concern it.
+
 import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
 import { writingPause } from "../../frame/page/attention";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
+import { withoutEnding } from "../../wiki/common/notes";
 import { openNoteTitle } from "./current-note";
 
 /** Waits for a pause, and saves what can be saved: a plan would meet an old text otherwise. */
@@ -20,5 +22,5 @@ export const isOpenIn = (relPath: string): boolean =>
 /** Also of a note that the editor keeps behind another page. */
 export function nameOpenNote(): string {
   const fileName = getOpenRelPath()?.split("/").at(-1) ?? "";
-  return openNoteTitle() || fileName.replace(/\.md$/i, "");
+  return openNoteTitle() || withoutEnding(fileName);
 }

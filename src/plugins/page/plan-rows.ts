@@ -1,9 +1,11 @@
 // The changes of a plan, one below the other, each with a box to tick. What comes from the plugin or from
 // notes is only ever text here.
+import { nameOf } from "../../basics/common/paths";
 import { letKeysScroll } from "../../editor/page/component/resize";
 import { element } from "../../frame/page/element";
 import { focusElement, focusedElement } from "../../frame/page/focus";
 import { type MessageKey, t } from "../../i18n/page/i18n";
+import { withoutEnding } from "../../wiki/common/notes";
 import type {
   ComparedLine,
   PlanActionType,
@@ -149,7 +151,7 @@ function drawName(title: string, path: string): HTMLElement {
 function describeChange({ type, path, newPath = "", title, diff }: PlanDialogItem): string {
   if (type === "move") return `${describeLocation(path)} → ${describeLocation(newPath)}`;
   if (type === "rename") {
-    const newName = newPath.slice(newPath.lastIndexOf("/") + 1).replace(/\.md$/i, "");
+    const newName = withoutEnding(nameOf(newPath));
     return `${title} → ${newName}`;
   }
   if (!diff?.shown) return "";

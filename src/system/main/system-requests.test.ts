@@ -14,7 +14,7 @@ import { createUpdates } from "./update-lifecycle";
 vi.stubGlobal("APPLICATION_HOMEPAGE", "https://codeberg.org/vrelka/wiki/");
 vi.stubGlobal("APPLICATION_UPDATE_FEED", "");
 vi.stubEnv("APPIMAGE", undefined);
-const userData = mkdtempSync(join(tmpdir(), "system-ipc-"));
+const userData = mkdtempSync(join(tmpdir(), "system-requests-"));
 const post = vi.fn();
 let ask: ReturnType<typeof serveRequests>;
 

@@ -8,7 +8,8 @@ import type { FrontMatter, NoteNode } from "./records";
  */
 export const NOTE_CONFLICT_MARKER = "VRELKA_WIKI_NOTE_CONFLICT:";
 
-const ENDING = /\.md$/i;
+/** Of a note's file, or of a title that looks like one. */
+export const withoutEnding = (name: string): string => name.replace(/\.md$/i, "");
 
 /**
  * What a note is called wherever it is named: without a title, like its file. `bare` also takes the
@@ -18,8 +19,8 @@ export function noteTitle(
   { relPath, frontmatter }: Pick<NoteNode, "relPath" | "frontmatter">,
   { bare = false } = {},
 ): string {
-  const title = titleText(frontmatter.title, nameOf(relPath).replace(ENDING, ""));
-  return bare ? title.replace(ENDING, "") : title;
+  const title = titleText(frontmatter.title, withoutEnding(nameOf(relPath)));
+  return bare ? withoutEnding(title) : title;
 }
 
 /** Always a text, so that a title such as 2024 stands as it was typed. */

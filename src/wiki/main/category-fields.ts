@@ -1,7 +1,9 @@
 // Keeps `category` and `mainCategory` of notes in step with the folders that hold them. Lists prefer
 // these fields to the folder names, so a stale one would keep a note under its old category.
+
 import { type Dirent, readdirSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { changeTogether, type TextChange } from "./change-together";
 import { planFrontMatterChange } from "./note-files";
@@ -74,8 +76,5 @@ function entriesOf(folder: string): Dirent[] {
 }
 
 function logFailure({ path }: PlacedNote, error: unknown): void {
-  console.warn(
-    `[Vrelka Wiki] Kategorie-Felder nicht angepasst (${path}):`,
-    error instanceof Error ? error.message : error,
-  );
+  console.warn(`[Vrelka Wiki] Kategorie-Felder nicht angepasst (${path}):`, messageOf(error));
 }

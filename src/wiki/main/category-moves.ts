@@ -1,8 +1,10 @@
 // Gives a category another place. Its notes name it in their front matter, the settings and the trash
 // by its path. All of them follow, and what the end of the application interrupts is finished when
 // the wiki opens again.
+
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";
 import type { ProjectConfig } from "../common/records";
 import { changeNotesBelow } from "./category-fields";
@@ -61,10 +63,7 @@ export async function finishCategoryMove(
       if (exists(to)) await settleCategory(projectPath, to);
       else forgetMove(projectPath, to);
     } catch (error) {
-      console.warn(
-        "[Vrelka Wiki] Angefangene Umbenennung nicht beendet:",
-        error instanceof Error ? error.message : error,
-      );
+      console.warn("[Vrelka Wiki] Angefangene Umbenennung nicht beendet:", messageOf(error));
     }
   }
 }

@@ -1,5 +1,6 @@
 // Takes icons, places in the order, scroll positions and collapsed groups along after entries moved or
 // went to the trash. The file operation stands whatever happens here.
+import { messageOf } from "../../basics/common/errors";
 import type { MoveUndo } from "../common/batch-records";
 import type { ProjectConfig } from "../common/records";
 import {
@@ -84,7 +85,7 @@ function followUp(
     });
     onProjectConfigLoaded?.(projectPath, config);
   } catch (error) {
-    const message = error instanceof Error ? error.message : error;
+    const message = messageOf(error);
     for (const { failure } of followUps) console.warn(failure, message);
   }
 }

@@ -1,8 +1,10 @@
 // Deleting never destroys: entries go into one flat trash folder and back to where they came from.
 // The steps of every operation are ordered so that a crash between two of them leaves at most an
 // index entry without a file, which the next read drops.
+
 import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
 import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../common/notes";
@@ -283,7 +285,7 @@ function updateRestoredNote(
   } catch (error) {
     console.warn(
       `[Vrelka Wiki] Frontmatter nach der Wiederherstellung nicht aktualisiert (${relPath}):`,
-      error instanceof Error ? error.message : error,
+      messageOf(error),
     );
   }
 }

@@ -17,6 +17,7 @@ const LONGEST_PREPARATION_MS = 300;
 
 /** Counts the drawings. */
 export let renderSequence = 0;
+
 /** A view that was made ready, for the route and the state of the notes that it was made for. */
 export interface PreparedRoute {
   readonly hash: string;

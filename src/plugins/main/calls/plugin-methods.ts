@@ -2,8 +2,10 @@
 // isn't in this table, a plugin can't do.
 
 import { isRecord } from "../../../basics/common/objects";
+import { nameOf } from "../../../basics/common/paths";
 import { foldTitle } from "../../../editor/common/wikilink-refs";
 import { tMain } from "../../../i18n/main/i18n-main";
+import { withoutEnding } from "../../../wiki/common/notes";
 import type { OpenProject, SearchDocument } from "../../../wiki/common/records";
 import type { SettingValues } from "../../common/records";
 import { PLUGIN_API_VERSION } from "../installed/manifest";
@@ -244,7 +246,7 @@ function findByTitle(documents: SearchDocument[], title: string): SearchDocument
   const wanted = foldTitle(title);
   const namesOf = ({ title: own, relPath }: SearchDocument) => [
     foldTitle(own),
-    foldTitle(relPath.split("/").at(-1)?.replace(/\.md$/i, "")),
+    foldTitle(withoutEnding(nameOf(relPath))),
   ];
   return (
     documents.find((document) => namesOf(document).includes(wanted)) ??

@@ -3,6 +3,7 @@
 
 import { isRecord } from "../../../basics/common/objects";
 import { tMain } from "../../../i18n/main/i18n-main";
+import { withoutEnding } from "../../../wiki/common/notes";
 import type { PlanActionType } from "../../common/records";
 import { normalizePath } from "../calls/access-rules";
 import { PluginGateError } from "../calls/plugin-services";
@@ -310,7 +311,7 @@ export function entryKindOf(path: string): "note" | "sub" | "main" | undefined {
 export function cleanEntryName(value: unknown, isNote: boolean): string | undefined {
   if (typeof value !== "string") return undefined;
   let name = value.normalize("NFC").trim();
-  if (isNote) name = name.replace(/\.md$/i, "").trim();
+  if (isNote) name = withoutEnding(name).trim();
   const isFine =
     name !== "" &&
     name.length <= MAX_NAME &&

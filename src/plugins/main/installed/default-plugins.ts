@@ -1,8 +1,10 @@
 // The plugins that the application brings along: copied once into the installation, kept up to date,
 // and never brought back after the user has deleted one.
+
 import { cpSync, existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { messageOf } from "../../../basics/common/errors";
 import { ownValue } from "../../../basics/common/objects";
 import type { AppState } from "../../../wiki/main/app-state";
 import { isValidPluginId } from "../../common/plugin-id";
@@ -128,6 +130,6 @@ function isFolder(path: string): boolean {
 }
 
 function report(id: string, error: unknown): void {
-  const reason = error instanceof Error ? error.message : error;
+  const reason = messageOf(error);
   console.warn(`[Vrelka Wiki] Standard-Plugin ${id} nicht eingerichtet:`, reason);
 }

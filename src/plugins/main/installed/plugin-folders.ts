@@ -1,7 +1,9 @@
 // The installed plugins, one folder each, and whether one is active. Everything is read afresh, so a
 // changed file counts from the next look on. Reading runs no plugin code.
+
 import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../../basics/common/errors";
 import { tMain } from "../../../i18n/main/i18n-main";
 import type {
   PluginGrantState,
@@ -112,7 +114,7 @@ function readManifestFile(folder: string): { value: unknown } | { error: string 
   try {
     return { value: JSON.parse(readFileSync(path, "utf8")) };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     return { error: tMain("err.pl.mfBadJson", { file, error: reason }) };
   }
 }

@@ -1,5 +1,6 @@
 // Installs a plugin from an archive or a folder. Everything is checked before anything is written, and
 // the plugins folder only ever sees a whole plugin.
+
 import {
   copyFileSync,
   lstatSync,
@@ -10,6 +11,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { messageOf } from "../../../basics/common/errors";
 import { readZipDirectory, type ZipEntry } from "../../../basics/main/zip-directory";
 import { openZip, type ZipArchive } from "../../../basics/main/zip-reader";
 import { type MainMessageKey, tMain } from "../../../i18n/main/i18n-main";
@@ -312,7 +314,7 @@ function parseManifest(text: string): PluginManifest {
   try {
     value = JSON.parse(text.replace(/^\ufeff/, ""));
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw new InstallError(tMain("err.inst.notJson", { file, error: reason }));
   }
   const { manifest, errors } = validateManifest(value);

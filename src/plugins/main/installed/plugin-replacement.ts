@@ -1,7 +1,9 @@
 // Puts a plugin's new files in place of its old ones, so that at every moment either the old or the new
 // ones lie there whole. Work folders lie beside the plugins; a dot hides them from every listing.
+
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../../basics/common/errors";
 
 const LEFTOVER = /^\.([a-z][a-z0-9-]{1,47})\.(old|upgrade)-\d+$/;
 
@@ -55,7 +57,7 @@ export function mendInterruptedReplacements(pluginsDir: string): void {
       if (kind === "old" && !existsSync(plugin)) renameSync(leftover, plugin);
       else rmSync(leftover, { recursive: true, force: true });
     } catch (error) {
-      const reason = error instanceof Error ? error.message : error;
+      const reason = messageOf(error);
       console.warn(`[Vrelka Wiki] Arbeitsordner ${name} nicht aufgeräumt:`, reason);
     }
   }
