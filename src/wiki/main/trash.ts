@@ -101,6 +101,17 @@ export async function listTrash(projectPath: string): Promise<TrashListItem[]> {
   );
 }
 
+/** The name in the trash of what was deleted last at a path, if that was at this time or later. */
+export function findInTrash(
+  projectPath: string,
+  relPath: string,
+  since: string,
+): string | undefined {
+  return [...readTrashIndex(trashDirOf(projectPath))].findLast(
+    ([, { originalRelPath, deletedAt }]) => originalRelPath === relPath && deletedAt >= since,
+  )?.[0];
+}
+
 /** `titleFor` decides what a name that is taken by now means for a note's title. */
 export function restoreFromTrash(
   projectPath: string,

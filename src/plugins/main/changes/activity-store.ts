@@ -92,14 +92,16 @@ export function createActivityStore({
     ): boolean {
       const earlier = load();
       const plan = newPlan(origin, expected);
+      // Texts tell by themselves whether they were changed.
+      const areTexts = expected.every(({ undo }) => undo?.kind === "text");
       try {
-        save(withinLimits([...earlier, plan]));
+        save(withinLimits([...earlier, areTexts ? plan : { ...plan, isUnfinished: true }]));
       } catch (error) {
         console.error("[Vrelka Wiki] Änderungen eines Plugins nicht aufgezeichnet:", error);
         return false;
       }
       const changes = carryOut();
-      if (isDeepStrictEqual(changes, expected)) return true;
+      if (areTexts && isDeepStrictEqual(changes, expected)) return true;
       saveSometime(changes.length > 0 ? withinLimits([...earlier, { ...plan, changes }]) : earlier);
       return true;
     },
@@ -117,7 +119,7 @@ export function createActivityStore({
     },
 
     /** What is left of a plan, and what took the rest of it back. */
-    update(changed: RecordedPlan, undone: RecordedChange[]): void {
+    update(changed: RecordedPlan, undone: RecordedChange[] = []): void {
       const plans = load().map((plan) => (plan.id === changed.id ? changed : plan));
       const { pluginId, pluginName } = changed;
       const undo = newPlan({ pluginId, pluginName }, undone);

@@ -25,6 +25,7 @@ import {
   type RecordedChange,
   shownPlaceAfter,
 } from "./recorded-plan";
+import type { StructureOps } from "./structure-ops";
 
 export interface ExecutionServices {
   isWriteEnabled(): boolean;
@@ -172,7 +173,7 @@ export function carryOutPlan(
   function expectedChange(item: PlanItem): RecordedChange | undefined {
     if (item.kind === "text") return textChange(item);
     if (item.kind === "command") return commandChange(item);
-    if (item.kind === "structure") return structureChange(item);
+    if (item.kind === "structure") return structureChange(item, ops);
     const isApproved = ({ index }: TitleChange) => order.some((other) => other.index === index);
     try {
       const { body } = readNote(item.relPath);
@@ -224,20 +225,26 @@ function linkChange(
   return { text, change: { index, action: LINKS_FOLLOWED, title, relPath, undo } };
 }
 
-function structureChange(item: StructureItem): RecordedChange {
-  const { index, action, entryKind, title, relPath, newPath, oldTitle, newTitle } = item;
+function structureChange(item: StructureItem, ops: StructureOps): RecordedChange {
+  const { index, action, entryKind, title, relPath, newPath, newTitle } = item;
   const change = { index, action: `${entryKind}.${action.type}`, title, relPath };
-  if (action.type === "delete") return change;
+  if (action.type === "delete") {
+    return { ...change, undo: { kind: "trash", settings: ops.settingsOf(relPath) } };
+  }
   if (action.type === "create-category") {
     return { ...change, action: "category.create", undo: { kind: "category" } };
   }
-  const retitled = newTitle !== undefined &&
-    entryKind === "note" && { from: oldTitle, to: newTitle };
+  const place = action.type === "move" ? ops.placeOf(relPath) : undefined;
+  const isRetitled = newTitle !== undefined && entryKind === "note";
   return {
     ...change,
     ...(newPath !== undefined && { newPath }),
     ...(newTitle !== undefined && { newTitle }),
-    undo: { kind: "place", ...(retitled && { retitled }) },
+    undo: {
+      kind: "place",
+      ...(place !== undefined && { place }),
+      ...(isRetitled && { retitled: { from: ops.titleOf(relPath), to: newTitle } }),
+    },
   };
 }
 
@@ -247,8 +254,9 @@ function changeStructure(approved: StructureItem, view: WikiView): PlanStatus | 
   if ("status" in planned) return planned.status;
   const { relPath, newPath: shownPath } = planned.item;
   if (relPath !== approved.relPath || shownPath !== approved.newPath) return "conflict";
-  const change = structureChange(planned.item);
   const { ops } = view;
+  const change = structureChange(planned.item, ops);
+  const { undo } = change;
   if (action.type === "create-category") {
     const created = action.parent
       ? ops.createSubCategory(action.parent, action.name)
@@ -256,15 +264,12 @@ function changeStructure(approved: StructureItem, view: WikiView): PlanStatus | 
     return { ...change, relPath: created.relPath };
   }
   if (action.type === "delete") {
-    const { trashRelPath: name, settings } = ops.deleteEntry(relPath);
-    return { ...change, newPath: inTrash(name), undo: { kind: "trash", name, settings } };
+    const { trashRelPath: name } = ops.deleteEntry(relPath);
+    return { ...change, newPath: inTrash(name), undo: { ...undo, kind: "trash", name } };
   }
-  if (action.type === "move") {
-    const { relPath: newPath, place, retitled } = ops.moveEntry(relPath, action.target);
-    const order = place === undefined ? {} : { place };
-    return { ...change, newPath, undo: { kind: "place", ...order, ...(retitled && { retitled }) } };
-  }
-  const { relPath: newPath, retitled } = ops.renameEntry(relPath, action.newName);
-  const isNote = planned.item.entryKind === "note";
-  return { ...change, newPath, undo: { kind: "place", ...(isNote && { retitled }) } };
+  const { relPath: newPath, retitled } =
+    action.type === "move"
+      ? ops.moveEntry(relPath, action.target)
+      : ops.renameEntry(relPath, action.newName);
+  return { ...change, newPath, undo: { ...undo, kind: "place", ...(retitled && { retitled }) } };
 }

@@ -89,13 +89,27 @@ const approveAll: Parameters<typeof startPlans>[2] = {
   requestApproval: async (request) => ({ approved: everything(request) }),
 };
 
+/** A sudden end leaves an earlier one of its states. */
+function createDisk(): Disk & { states: unknown[] } {
+  const states: unknown[] = [];
+  return {
+    states,
+    get stored() {
+      return states.at(-1);
+    },
+    set stored(state) {
+      states.push(state);
+    },
+  };
+}
+
 test("whatever a plan changed is as before once it is taken back, also days later", async () => {
   const first = Number(process.env.SEED ?? 1);
   for (let seed = first; seed < first + Number(process.env.PLANS ?? 15); seed += 1) {
     const random = createRandom(seed);
     const wiki = createRandomWiki(random);
     const before = stateOf(wiki);
-    const disk: Disk = {};
+    const disk = createDisk();
     const start = () =>
       startPlans(() => wiki.path, disk, {
         requestApproval: async ({ items }) => ({
@@ -109,6 +123,32 @@ test("whatever a plan changed is as before once it is taken back, also days late
     expect(stateOf(wiki), plan).not.toEqual(before);
     expect(await start().undo(getApplied()?.planId), plan).toMatchObject({ left: [] });
     expect(stateOf(wiki), plan).toEqual(before);
+  }
+});
+
+test("a plan or an undo that ended suddenly can be taken back whole", async () => {
+  for (let seed = 1; seed < 1 + Number(process.env.PLANS ?? 8); seed += 1) {
+    const random = createRandom(seed);
+    const wiki = createRandomWiki(random);
+    const before = stateOf(wiki);
+    const disk = createDisk();
+    const start = () => startPlans(() => wiki.path, disk, approveAll);
+    // Two notes for one place would end with one of them left alone, and named.
+    const actions = createRandomActions(random, wiki).filter(
+      (action) =>
+        !("newName" in action && TITLES.includes(`${action.newName}`)) &&
+        !("type" in action && action.type === "save-template"),
+    );
+    const { propose, getApplied } = start();
+    await propose(...actions);
+    const id = getApplied()?.planId;
+    for (const end of ["of the plan", "of the undo"]) {
+      const what = `${seed}, end ${end}: ${JSON.stringify(actions)}`;
+      // What was recorded before anything happened.
+      disk.stored = disk.states[end === "of the plan" ? 0 : disk.states.length - 2];
+      expect(await start().undo(id), what).toMatchObject({ left: [] });
+      expect(stateOf(wiki), what).toEqual(before);
+    }
   }
 });
 
@@ -246,15 +286,7 @@ test("on a full disk nothing is changed, and an undo that fails can be tried aga
 
 test("a text that was changed right before a sudden end can be taken back", async () => {
   const wiki = createTestWiki({ ...CONFIG, "A/B/x.md": "alt\n", "A/C/y.md": "Text\n" });
-  const states: unknown[] = [];
-  const disk: Disk = {
-    get stored() {
-      return states.at(-1);
-    },
-    set stored(state) {
-      states.push(state);
-    },
-  };
+  const disk = createDisk();
   const { propose, getApplied } = startPlans(() => wiki.path, disk, approveAll);
   await propose(
     { type: "append", path: "A/B/x.md", text: "neu" },
@@ -263,8 +295,8 @@ test("a text that was changed right before a sudden end can be taken back", asyn
   );
   // As if nothing after the text had happened.
   renameSync(join(wiki.path, "A/Z"), join(wiki.path, "A/B"));
-  const { undo } = startPlans(() => wiki.path, { stored: states[0] }, approveAll);
-  expect(await undo(getApplied()?.planId)).toMatchObject({ undone: 1, left: [{ title: "Z" }] });
+  const { undo } = startPlans(() => wiki.path, { stored: disk.states[0] }, approveAll);
+  expect(await undo(getApplied()?.planId)).toMatchObject({ undone: 3, left: [] });
   expect(textOf(wiki, "A/B/x.md")).toBe("alt\n");
 });
 

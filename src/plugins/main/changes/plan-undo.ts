@@ -8,7 +8,7 @@ import { type ReplacedPart, type TextUndo, withoutParts } from "./text-undo";
 
 export interface UndoServices {
   activity: Pick<ActivityStore, "findWithLater" | "update">;
-  structure: Pick<StructureOps, "takeBack" | "settle">;
+  structure: Pick<StructureOps, "takeBack" | "takeBackUnfinished" | "settle">;
   readNote(relPath: string): { body: string; version: string };
   /** Raises an error with the code "NOTE_CONFLICT" for another version. */
   writeNote(relPath: string, body: string, expectedVersion: string): { version: string };
@@ -25,6 +25,8 @@ export async function undoPlan(
   const result: UndoResult = { undone: 0, left: [], moved: [] };
   const [plan, ...later] = activity.findWithLater(planId);
   if (!plan) return result;
+  const { at, isUnfinished } = plan;
+  activity.update({ ...plan, isUnfinished: true });
   /** Recorded like a plan, so that whatever moves now is found again. */
   const undone: RecordedChange[] = [];
   const placeNow = (relPath: string) => placeAfter([plan, ...later, { changes: undone }], relPath);
@@ -37,8 +39,12 @@ export async function undoPlan(
   );
   // Whatever lies in a folder can only return once that is there, and links follow their notes.
   const isPlaced = ({ undo }: RecordedChange) => undo?.kind === "place" || undo?.kind === "trash";
+  const depthOf = ({ relPath }: RecordedChange) => relPath.split("/").length;
   for (const change of [
-    ...wanted.filter(isPlaced).reverse(),
+    ...wanted
+      .filter(isPlaced)
+      .reverse()
+      .sort((one, other) => depthOf(one) - depthOf(other)),
     ...wanted.filter((other) => !isPlaced(other)).reverse(),
   ]) {
     attempt(change, "changed", () => takeBack(change));
@@ -83,7 +89,9 @@ export async function undoPlan(
     } else {
       if (wasMovedSince(change)) return false;
       const formerPath = withParent(placeNow(parentOf(relPath)), relPath);
-      const path = structure.takeBack(entry, formerPath, undo);
+      const path = isUnfinished
+        ? structure.takeBackUnfinished(entry, formerPath, undo, at)
+        : structure.takeBack(entry, formerPath, undo);
       if (path === undefined) return false;
       undone.push({ ...line, relPath: entry, ...(path !== entry && { newPath: path }) });
       if (undo.kind === "place") result.moved.push({ title, relPath: path, oldRelPath: entry });

@@ -12,6 +12,8 @@ export interface RecordedPlan {
   projectPath?: string;
   /** Carried out without a question. */
   quick?: true;
+  /** Since a sudden end, some of it may never have happened, or be taken back already. */
+  isUnfinished?: true;
   changes: RecordedChange[];
 }
 
@@ -43,7 +45,8 @@ export type UndoData =
       /** The title that the note got with it; `from` is absent when it had none of its own. */
       retitled?: { from?: unknown; to: unknown };
     }
-  | { kind: "trash"; name: string; settings?: EntrySettings }
+  /** Without a name, the plan ended before it could tell. */
+  | { kind: "trash"; name?: string; settings?: EntrySettings }
   | { kind: "marks"; restore: Record<string, unknown>; expect: Record<string, unknown> }
   /** Its version when it was saved. */
   | { kind: "template"; key: string; version?: string }

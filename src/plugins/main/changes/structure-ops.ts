@@ -28,7 +28,7 @@ import {
   updateProjectConfig,
 } from "../../../wiki/main/project";
 import { moveEntry, renameEntry, returnEntry } from "../../../wiki/main/rename-move";
-import { deleteEntry, restoreFromTrash } from "../../../wiki/main/trash";
+import { deleteEntry, findInTrash, restoreFromTrash } from "../../../wiki/main/trash";
 import { resolveWikiEntrySafe } from "../../../wiki/main/wiki-paths";
 import type { UndoData } from "./recorded-plan";
 
@@ -88,27 +88,33 @@ export function createStructureOps({
 
     moveEntry(relPath: string, target: string) {
       const projectPath = getProjectPath();
-      const place = formerPlaces(projectPath, [relPath]).get(relPath);
       const moved = moveEntry(projectPath, relPath, target);
       follow(projectPath, { oldRelPath: relPath, newRelPath: moved.relPath });
-      return { ...moved, ...(place !== undefined && { place }) };
+      return moved;
     },
 
     renameEntry(relPath: string, newName: string) {
       const projectPath = getProjectPath();
-      const title = titleOf(relPath);
+      const from = titleOf(relPath);
       const renamed = renameEntry(projectPath, relPath, newName);
       follow(projectPath, { oldRelPath: relPath, newRelPath: renamed.relPath });
-      return { ...renamed, retitled: { from: title, to: titleOf(renamed.relPath) } };
+      const to = titleOf(renamed.relPath);
+      return { ...renamed, ...(to !== undefined && { retitled: { from, to } }) };
     },
 
-    /** Answers also what the user's settings held of it. */
+    /** Among its neighbours, when the user has put them in order. */
+    placeOf: (relPath: string) => formerPlaces(getProjectPath(), [relPath]).get(relPath),
+
+    titleOf,
+
+    /** What the user's settings hold of it. */
+    settingsOf: (relPath: string) => formerSettings(getProjectPath(), relPath),
+
     deleteEntry(relPath: string) {
       const projectPath = getProjectPath();
-      const settings = formerSettings(projectPath, relPath);
       const deleted = deleteEntry(projectPath, relPath);
       syncConfigOnPathDeletion(projectPath, [relPath], onProjectConfigLoaded);
-      return { ...deleted, settings };
+      return deleted;
     },
 
     /** Read as everywhere: any value pins a note, and only what is exactly true archives it. */
@@ -164,8 +170,8 @@ export function createStructureOps({
       }
     },
 
-    /** Answers where the entry lies then; nothing when it is no longer as the plugin left it. */
     takeBack,
+    takeBackUnfinished,
   };
 
   /** Of the note itself; nothing for a category, or when the name of the file is the title. */
@@ -174,6 +180,7 @@ export function createStructureOps({
     return readNote(getProjectPath(), relPath).frontmatter.title;
   }
 
+  /** Answers where the entry lies then; nothing when it is no longer as the plugin left it. */
   function takeBack(
     entry: string,
     formerPath: string,
@@ -194,6 +201,7 @@ export function createStructureOps({
       }
       case "trash": {
         const { name, settings } = undo;
+        if (name === undefined) return undefined;
         const { relPath } = restoreFromTrash(projectPath, name, titleAsBefore);
         if (settings) syncConfigOnPathReturn(projectPath, relPath, settings, onProjectConfigLoaded);
         return relPath;
@@ -214,6 +222,46 @@ export function createStructureOps({
       }
       case "template":
         return operations.removeTemplate(undo.key, undo.version) ? entry : undefined;
+    }
+  }
+
+  /** The same after a sudden end: it may never have been changed, or be back already. */
+  function takeBackUnfinished(
+    entry: string,
+    formerPath: string,
+    undo: Exclude<UndoData, { kind: "text" }>,
+    since: string,
+  ): string | undefined {
+    const projectPath = getProjectPath();
+    const { entryExists, isSameEntry } = operations;
+    switch (undo.kind) {
+      case "place": {
+        const { retitled, ...others } = undo;
+        // One of them is another entry, and nothing tells which.
+        const areBoth = entryExists(entry) && entryExists(formerPath);
+        if (areBoth && !isSameEntry(entry, formerPath)) return undefined;
+        // The title follows the file, and the end may have come between them.
+        if (entryExists(entry)) {
+          const isRetitled = retitled && titleOf(entry) !== retitled.from;
+          return takeBack(entry, formerPath, isRetitled ? undo : others);
+        }
+        if (!entryExists(formerPath)) return undefined;
+        if (retitled && titleOf(formerPath) === retitled.to) {
+          operations.setMarks(formerPath, { title: retitled.from ?? null });
+        }
+        follow(projectPath, { oldRelPath: entry, newRelPath: formerPath });
+        return formerPath;
+      }
+      case "trash": {
+        const name = findInTrash(projectPath, formerPath, since);
+        if (name !== undefined) return takeBack(entry, formerPath, { ...undo, name });
+        return entryExists(formerPath) ? formerPath : undefined;
+      }
+      case "category":
+        return entryExists(entry) ? takeBack(entry, formerPath, undo) : entry;
+      case "marks":
+      case "template":
+        return takeBack(entry, formerPath, undo) ?? entry;
     }
   }
 
