@@ -231,7 +231,7 @@ function notYet(error: unknown): undefined {
     // A note that is still being written for the first time.
     (error as NodeJS.ErrnoException).code === "ENOENT" ||
     // A script that ran while the page was loaded anew.
-    String(error).includes("Could not parse script result");
+    /Could not parse script result|before the unload event/.test(String(error));
   if (!passing) throw error;
 }
 

@@ -60,5 +60,13 @@ test("a wiki is synchronised with a server, and a conflict is decided", async ()
     "the note of the other device is shown",
   );
   await shot("note");
+
+  // Another device gives the category of the open note a new name.
+  await client.moveFile("Haus/Garten", "Haus/Beete");
+  await click("#titlebarSyncStatus");
+  await (await find("#syncModalPass")).sendKeys(password);
+  await click('[data-action="syncall"]');
+  const route = () => driver.executeScript("return decodeURIComponent(location.hash)");
+  await wait(async () => (await route()) === "#note/Haus/Beete/Tulpen.md", "the note stays open");
   await server.stop();
 });

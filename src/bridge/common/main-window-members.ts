@@ -179,7 +179,7 @@ export const MAIN_WINDOW_MEMBERS = {
     listTrash: request("fs:listTrash", 0),
     restoreFromTrash: request("fs:restoreFromTrash", 1),
     deleteFromTrash: request("fs:deleteFromTrash", 1),
-    emptyTrash: request("fs:emptyTrash", 0),
+    emptyTrash: request("fs:emptyTrash", 1),
     openTrashFolder: request("fs:openTrashFolder", 0),
   },
   syncApi: {

@@ -16,7 +16,7 @@ const { fs } = vi.hoisted(() => {
     listTrash: vi.fn(async (): Promise<unknown> => []),
     deleteFromTrash: vi.fn(async (_names: string[]) => ({})),
     restoreFromTrash: vi.fn(async (_name: string) => ({})),
-    emptyTrash: vi.fn(async () => ({})),
+    emptyTrash: vi.fn(async (_seen: string[]) => ({})),
     openTrashFolder: vi.fn(async () => {}),
   };
   Object.assign(window, { vrelkaAPI: { fs } });
@@ -115,6 +115,14 @@ test.each(DESIGNS)("%s deletes only what can be seen", async (design) => {
   await vi.waitUntil(() => !boxOf("Mango"));
   expect(fs.deleteFromTrash.mock.calls).toEqual([[["Mango.md"]]]);
   expect(els.trashCount.textContent).toBe("1");
+});
+
+test("emptying takes what is shown", async () => {
+  await showTrash(["Apfel", "Birne"]);
+  find("#btnEmptyTrash").click();
+  find('.prompt-overlay [data-action="ok"]').click();
+  await vi.waitUntil(() => fs.emptyTrash.mock.calls.length > 0);
+  expect(fs.emptyTrash.mock.calls).toEqual([[["Apfel.md", "Birne.md"]]]);
 });
 
 test("a refused deletion keeps the selection, and so does an unchanged trash", async () => {

@@ -115,7 +115,7 @@ async function drawTrash(look: TrashLook): Promise<void> {
     const rows = { listEl, entries, buildRow, typeText };
     drawn.ticked = fillTrashList({ ...rows, tickedBefore, rerender: redraw });
   });
-  page.querySelector("#btnEmptyTrash")?.addEventListener("click", () => void askToEmpty());
+  page.querySelector("#btnEmptyTrash")?.addEventListener("click", () => void askToEmpty(entries));
 }
 
 /** Answers whether it worked; the user is told in either case. */
@@ -147,7 +147,7 @@ async function restoreByButton(
   if (!(await whileDisabled(button, () => restoreTrashEntry(name, entries)))) await redraw();
 }
 
-async function askToEmpty(): Promise<void> {
+async function askToEmpty(entries: readonly TrashListItem[]): Promise<void> {
   const confirmed = await showConfirmDialog({
     title: t("trash.emptyConfirmTitle"),
     message: t("trash.emptyConfirmMsg"),
@@ -155,7 +155,8 @@ async function askToEmpty(): Promise<void> {
     danger: true,
   });
   if (!confirmed) return;
-  await emptyTrash().catch((error) =>
+  const seen = entries.map(({ trashRelPath }) => trashRelPath);
+  await emptyTrash(seen).catch((error) =>
     showFailure(t("app.trash.deleteFailedTitle"), error, t("app.trash.deleteFailedBody")),
   );
   await redraw();

@@ -1,18 +1,17 @@
 // What follows in the window when changes that a plugin proposed were carried out or taken back.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
+import { getOpenRelPath } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
-import {
-  entryMutationAffectsOpenNote,
-  relocatedOpenNotePath,
-} from "../../frame/page/entry-mutation";
 import { findNode, getTree } from "../../frame/page/filesystem";
 import { nameTitles, noteCountLabel } from "../../frame/page/format";
 import { adoptConfig } from "../../frame/page/live-config";
+import {
+  followMovedEntries,
+  followMovedFolders,
+  placeAfterMove,
+} from "../../frame/page/moved-entries";
 import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
-import { noteRoute, setCurrentRoute, shownNoteRelPath } from "../../frame/page/routes/route";
-import { followMovedFolder } from "../../frame/page/sidebar";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
 import { showPluginNotice } from "./plugin-notice";
@@ -21,8 +20,7 @@ import { showPluginNotice } from "./plugin-notice";
 export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const { planId, applied, failed, canUndo, changed } = info;
   if (applied + failed.length === 0) return;
-  followFolders(changed);
-  followOpenNote(changed);
+  followMovedEntries(changed);
   await adoptStoredConfig();
   const drawn = refreshAll();
   const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoWholePlan(planId) };
@@ -86,7 +84,7 @@ export async function undoPluginPlan(
     relPaths: open === null ? [] : [open],
     async change() {
       const result = await vrelkaAPI.pluginsApi.undo(planId, change);
-      followFolders(result.moved);
+      followMovedFolders(result.moved);
       return { ...result, tree: await getTree() };
     },
     placeAfter({ moved, tree }, relPath) {
@@ -115,29 +113,6 @@ function describeUndo({ undone, left }: UndoResult): string {
     .filter((reason) => titlesOf(reason).length > 0)
     .map((reason) => t(`app.plug.undoLeft.${reason}`, { titles: inOneText(titlesOf(reason)) }))
     .join("\n");
-}
-
-function placeAfterMove(open: string, { relPath, oldRelPath }: ChangedEntry): string {
-  return oldRelPath !== undefined && entryMutationAffectsOpenNote(oldRelPath, open)
-    ? relocatedOpenNotePath(open, oldRelPath, relPath)
-    : open;
-}
-
-function followFolders(changed: readonly ChangedEntry[]): void {
-  for (const { relPath, oldRelPath } of changed) {
-    if (oldRelPath !== undefined) followMovedFolder(oldRelPath, relPath);
-  }
-}
-
-/** The editor goes where the note has gone. */
-function followOpenNote(changed: readonly ChangedEntry[]): void {
-  const open = getOpenRelPath();
-  if (open === null) return;
-  const isShown = open === shownNoteRelPath();
-  const place = changed.reduce(placeAfterMove, open);
-  if (place !== open && retargetOpenNote(open, place) && isShown) {
-    setCurrentRoute(noteRoute(place), { replace: true });
-  }
 }
 
 /** A plan may have stored templates or places, which the page's next save would otherwise undo. */

@@ -49,6 +49,12 @@ export interface MissingFiles {
   count: number;
 }
 
+/** What another device has moved or given a new name, and the sync has moved here. */
+export interface MovedElsewhere {
+  oldRelPath: string;
+  relPath: string;
+}
+
 /** What becomes of them here: they go into the trash, or back to the server. */
 export type MissingDecision = "trash" | "restore";
 
@@ -71,6 +77,7 @@ export interface SyncResult {
   deletedLocal: number;
   deletedRemote: number;
   conflicts: SyncConflict[];
+  moved?: MovedElsewhere[];
 }
 
 export interface SyncStatus {
@@ -82,6 +89,8 @@ export interface SyncStatus {
   conflicts: SyncConflict[];
   /** The last sync changed files of the wiki. */
   filesChanged?: boolean;
+  /** By the last sync. */
+  moved?: MovedElsewhere[] | undefined;
   /** Known once a sync takes a while. */
   progress?: SyncProgress | null;
   /** The last sync stopped, since the user has to decide what becomes of them. */

@@ -1,5 +1,6 @@
 // What the sync asks of a WebDAV server. Nothing there is replaced or removed that another program
 // has changed meanwhile, also where the server itself doesn't watch over that.
+import { setTimeout as delay } from "node:timers/promises";
 import type { FileStat, WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -13,6 +14,8 @@ export const FILE_REFUSALS = [400, 403, 404, 405, 409, 410, 413, 414, 415, 422, 
 /** To a login that may read the same file. */
 const WRITE_REFUSALS = [401, 403, 405];
 const LOCK_TIME = "Second-60";
+/** Servers tell the times of files in whole seconds. */
+const TIME_STEP = 1000;
 const LOCK_REQUEST =
   '<?xml version="1.0"?><lockinfo xmlns="DAV:"><lockscope><exclusive/></lockscope><locktype><write/></locktype></lockinfo>';
 /** Their servers list one level at a time. */
@@ -114,13 +117,20 @@ export async function writeRemoteFile(
     if (!isSameState(isPlaceholder(current) ? null : current, known)) return null;
     const overwrite = known !== null || lock?.madeFile === true;
     const headers = { ...onlyWhile(known), ...(lock ? { If: `(<${lock.token}>)` } : {}) };
-    isWritten = await client
-      .putFileContents(path, content, { overwrite, headers })
-      .catch((error) => {
-        if (statusOf(error) === 412) return false;
-        throw explainWriteFailure(error);
-      });
-    const written = isWritten ? await readRemoteState(client, path) : null;
+    const send = async () => {
+      isWritten = await client
+        .putFileContents(path, content, { overwrite, headers })
+        .catch((error) => {
+          if (statusOf(error) === 412) return false;
+          throw explainWriteFailure(error);
+        });
+      return isWritten ? readRemoteState(client, path) : null;
+    };
+    let written = await send();
+    if (written && lock && passesFor(written, known)) {
+      await delay(TIME_STEP);
+      written = await send();
+    }
     if (written?.etag) withTags.add(client);
     // Another size is another program's text, which the next sync compares with ours.
     return written?.size === content.length ? written : null;
@@ -263,6 +273,11 @@ async function releaseLock(
   await release()
     .catch(release)
     .catch(() => {});
+}
+
+/** Other devices would take the new text for the one that it replaces, which is as long and as old. */
+function passesFor(written: RemoteState, replaced: RemoteState | null): boolean {
+  return !written.etag && written.lastmod !== null && isSameState(written, replaced);
 }
 
 /** Some servers name what is locked before it exists. */

@@ -1,31 +1,81 @@
-// Another device has given a category a new name: its notes arrive in a new folder, and leave the former
-// one empty. That one goes, and its icon and its place in the order follow the notes.
+// Another device has moved notes, or given a category a new name: they arrive in a new place, and leave the
+// former one. A folder that this empties goes, and its icon and its place in the order follow the notes.
 import { readdirSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { takeTurns } from "../../basics/main/turns";
 import { type PathMove, syncConfigOnPathMutation } from "../../wiki/main/config-follow-up";
+import { noteBodyVersion, readNoteRaw } from "../../wiki/main/note-files";
 import type { ProjectConfigListener } from "../../wiki/main/project";
+import { isNoteName } from "../../wiki/main/wiki-paths";
+import type { MovedElsewhere } from "../common/records";
 import { resolveSyncLocalPath } from "./sync-paths";
 import type { WikiScan } from "./sync-sides";
 
-/** Paths of the files that a sync has taken out of the wiki, and of those that it has brought. */
+/** By path, the files that a sync has taken out of the wiki, and those that it has brought. */
 export interface Traffic {
-  gone: Set<string>;
+  /** With the version of a note's text. */
+  gone: Map<string, string | null>;
   arrived: Set<string>;
 }
 
-/** `before` is what the wiki held when the sync began. */
-export async function clearRenamedFolders(
+/** `before` is what the wiki held when the sync began. Answers what has moved. */
+export async function followMoves(
   projectPath: string,
   before: WikiScan,
   traffic: Traffic,
   onProjectConfigLoaded?: ProjectConfigListener,
-): Promise<void> {
+): Promise<MovedElsewhere[]> {
   const renamed = await findRenamedFolders(before, traffic);
   const moves = renamed.filter(({ oldRelPath }) =>
     removeEmptyFolder(resolveSyncLocalPath(projectPath, oldRelPath)),
   );
   syncConfigOnPathMutation(projectPath, moves, onProjectConfigLoaded);
+  const folders = renamed.map(({ oldRelPath, newRelPath }) => ({
+    oldRelPath,
+    relPath: newRelPath,
+  }));
+  const isInside = (path: string) =>
+    folders.some(({ oldRelPath }) => path.startsWith(`${oldRelPath}/`));
+  const notes = await findMovedNotes(projectPath, traffic);
+  return [...folders, ...notes.filter(({ oldRelPath }) => !isInside(oldRelPath))];
+}
+
+/** Null for what is no note with a text by which it could be found again. */
+export function textVersionOf(projectPath: string, path: string): string | null {
+  if (!isNoteName(path)) return null;
+  try {
+    const { body } = readNoteRaw(resolveSyncLocalPath(projectPath, path));
+    return body.trim() ? noteBodyVersion(body) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** A new name or category changes a note's head, and its text stays. */
+async function findMovedNotes(
+  projectPath: string,
+  { gone, arrived }: Traffic,
+): Promise<MovedElsewhere[]> {
+  const former = pathsByText(gone);
+  if (former.size === 0) return [];
+  const texts: [string, string | null][] = [];
+  const nextTurn = takeTurns();
+  for (const path of arrived) {
+    await nextTurn();
+    texts.push([path, textVersionOf(projectPath, path)]);
+  }
+  const current = pathsByText(texts);
+  return [...former].flatMap(([text, oldRelPath]) => {
+    const relPath = current.get(text);
+    return oldRelPath && relPath ? [{ oldRelPath, relPath }] : [];
+  });
+}
+
+/** Null for a text that several notes have. */
+function pathsByText(texts: Iterable<[string, string | null]>): Map<string, string | null> {
+  const paths = new Map<string, string | null>();
+  for (const [path, text] of texts) if (text) paths.set(text, paths.has(text) ? null : path);
+  return paths;
 }
 
 /** With the empty folders in it. Answers false when it holds anything else, and then removes nothing. */
@@ -54,7 +104,7 @@ async function findRenamedFolders(
     await nextTurn();
     const isInside = (path: string) => path.startsWith(`${folder}/`);
     if (moves.some(({ oldRelPath }) => folder.startsWith(`${oldRelPath}/`))) continue;
-    if (![...gone].some(isInside)) continue;
+    if (![...gone.keys()].some(isInside)) continue;
     const former = [...files.keys()].filter(isInside);
     // An empty category in it is the user's own.
     const isWhollyGone =

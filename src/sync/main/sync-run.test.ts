@@ -380,6 +380,17 @@ describe.each([
 describe("a server that lists no names that begin with a dot", () => {
   useServer(startNginx);
 
+  test("a text as long as the one that it replaces in the same second reaches every device", async () => {
+    const [one, other, third] = [newWiki({ "a.md": "eins" }), newWiki(), newWiki()];
+    // All of it fits into one second.
+    await delay(1000 - (Date.now() % 1000));
+    for (const wiki of [one, other, third]) await sync(wiki);
+    write(other, "a.md", "zwei");
+    await sync(other);
+    await sync(third);
+    expect(notesOf(third)).toEqual({ "a.md": "zwei" });
+  });
+
   test("a folder there gives way to a file", async () => {
     const wiki = newWiki({ Ablage: "eine Datei" });
     await client.createDirectory(`${folder}/Ablage`);
@@ -532,7 +543,15 @@ describe("any server", () => {
       rmSync(join(one, from));
     }
     await sync(one);
-    expect(await sync(other)).toMatchObject({ downloaded: 6, deletedLocal: 7, conflicts: [] });
+    expect(await sync(other)).toMatchObject({
+      downloaded: 6,
+      deletedLocal: 7,
+      conflicts: [],
+      moved: [
+        { oldRelPath: "Alt", relPath: "Neu" },
+        { oldRelPath: "Verlinkt", relPath: "Neu 3" },
+      ],
+    });
     expect(notesOf(other)).toEqual(notesOf(one));
     const folders = readdirSync(other).filter((name) => !name.startsWith("."));
     expect(folders.sort()).toEqual(
@@ -553,6 +572,23 @@ describe("any server", () => {
       categoryIcons: { Neu: "A", "Neu/Unter/b.md": "B", Behalten: "C" },
       childOrder: { "": ["Ziel", "Neu", "Behalten"], Neu: ["Unter", "a.md"] },
     });
+  });
+
+  test("a note that got another name or category elsewhere is known by its text", async () => {
+    const one = newWiki({
+      "A/a.md": "---\ntitle: a\n---\nText",
+      "A/b.md": "gleich",
+      "A/c.md": "gleich",
+    });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    write(one, "B/neu.md", "---\ntitle: neu\n---\nText");
+    for (const name of ["b.md", "c.md"]) write(one, `B/${name}`, "gleich");
+    for (const name of ["a.md", "b.md", "c.md"]) rmSync(join(one, "A", name));
+    await sync(one);
+    const { moved } = await sync(other);
+    expect(moved).toEqual([{ oldRelPath: "A/a.md", relPath: "B/neu.md" }]);
   });
 
   test("another server folder deletes nothing", async () => {
@@ -692,9 +728,8 @@ describe("any server", () => {
     for (const refusal of [403, 401]) {
       const sent: unknown[] = [];
       server.onRequest = ({ method, url }) => {
-        if (method !== "PUT") return undefined;
-        sent.push(url);
-        return refusal;
+        if (method === "PUT") sent.push(url);
+        return method === "PUT" || method === "MKCOL" ? refusal : undefined;
       };
       const { uploaded, conflicts } = await sync(wiki);
       const reason = tMain("err.syncReason.readOnly", { count: 31 });
@@ -704,6 +739,18 @@ describe("any server", () => {
     expect(notesOf(wiki)["vom Server.md"]).toBe("s");
     server.onRequest = ({ url }) => (url?.includes("/.") ? 403 : undefined);
     expect((await sync(wiki)).uploaded).toBe(30);
+  });
+
+  test("a folder that takes nothing is no reason to send nothing elsewhere", async () => {
+    const inFolders = (top: string) =>
+      Object.fromEntries(
+        Object.entries(numbered(24)).map(([path, text], n) => [`${top}/${n % 12}/${path}`, text]),
+      );
+    const wiki = newWiki({ ...inFolders("Fremd/A"), ...inFolders("Fremd/B"), "Fremd/Z/z.md": "z" });
+    server.onRequest = ({ method, url }) =>
+      method === "PUT" && /Fremd.[AB]/.test(url ?? "") ? 403 : undefined;
+    const { uploaded, conflicts } = await sync(wiki);
+    expect([uploaded, conflicts.length]).toEqual([1, 48]);
   });
 
   test("a file that takes a folder's place on one device does so on the other", async () => {

@@ -15,13 +15,12 @@ import {
   statusOf,
   WriteRefusal,
 } from "./remote-files";
-import { clearRenamedFolders, type Traffic } from "./renamed-folders";
+import { followMoves, type Traffic, textVersionOf } from "./renamed-folders";
 import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
   describeClash,
   describeConflict,
-  describeReadOnly,
   describeRefusal,
   mayBeRemains,
   type Outcome,
@@ -46,6 +45,7 @@ import {
   scanWiki,
 } from "./sync-sides";
 import { createSecureWebDavClient } from "./webdav-client";
+import { watchRefusals } from "./write-refusals";
 
 const COUNTERS = {
   upload: "uploaded",
@@ -54,9 +54,6 @@ const COUNTERS = {
   "delete-local": "deletedLocal",
   "delete-remote": "deletedRemote",
 } as const;
-
-/** So many, and nothing accepted, mean that the login may only read. */
-const REFUSALS_OF_READ_ONLY = 10;
 
 const NOWHERE = { local: null, remote: null, entry: null };
 
@@ -114,18 +111,24 @@ export async function performSyncAll(
   const keepsDeleted = isMostlyGone("local", files);
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
-  const traffic: Traffic = { gone: new Set(), arrived: new Set() };
+  const traffic: Traffic = { gone: new Map(), arrived: new Set() };
   const remains = new Set<string>();
-  const refused: SyncConflict[] = [];
-  const isReadOnly = () =>
-    refused.length >= REFUSALS_OF_READ_ONLY && result.uploaded + result.deletedRemote === 0;
+  const refusals = watchRefusals(() => result.uploaded + result.deletedRemote > 0);
+  const queue = [...others];
   try {
-    for (const [done, file] of others.entries()) {
+    for (const [done, file] of queue.entries()) {
       await nextTurn();
-      onProgress?.({ done, total: others.length });
-      const { action, outcome, failure } = await settle(place, file, isReadOnly());
+      onProgress?.({ done, total: queue.length });
+      if (refusals.comesLater(file.path)) {
+        queue.push(file);
+        continue;
+      }
+      const mayGo = file.local && file.entry && !file.remote;
+      const text = mayGo ? textVersionOf(projectPath, file.path) : null;
+      const { action, outcome, failure } = await settle(place, file, refusals.isReadOnly());
       if ("conflict" in outcome) {
-        (failure instanceof WriteRefusal ? refused : result.conflicts).push(outcome.conflict);
+        if (failure instanceof WriteRefusal) refusals.add(file.path, outcome.conflict);
+        else result.conflicts.push(outcome.conflict);
         if (failure && mayBeRemains(place, file)) remains.add(file.key);
         continue;
       }
@@ -133,7 +136,7 @@ export async function performSyncAll(
         record(file.key, outcome.entry);
         isRecorded = false;
       }
-      if (action === "delete-local") traffic.gone.add(file.path);
+      if (action === "delete-local") traffic.gone.set(file.path, text);
       if (action === "download" && !file.local) traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
@@ -147,8 +150,9 @@ export async function performSyncAll(
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
   forgetSent(projectPath, remains);
-  await clearRenamedFolders(projectPath, wiki, traffic, onProjectConfigLoaded);
-  result.conflicts.push(...(isReadOnly() ? [describeReadOnly(refused.length)] : refused));
+  const moved = await followMoves(projectPath, wiki, traffic, onProjectConfigLoaded);
+  if (moved.length > 0) result.moved = moved;
+  result.conflicts.push(...refusals.describe());
   await describeDifferences(client, projectPath, result.conflicts);
   return result;
 }

@@ -51,7 +51,8 @@ export function updateSyncStatus(
   changes: Partial<SyncStatus>,
   getMainWindow: SyncSurroundings["getMainWindow"],
 ): void {
-  runtime.status = { ...runtime.status, ...changes };
+  // The page follows a move once.
+  runtime.status = { ...runtime.status, moved: undefined, ...changes };
   broadcastStatus(getMainWindow);
 }
 
@@ -126,6 +127,7 @@ export async function runSyncWithStatus(
       conflictCount: conflicts.length,
       conflicts,
       filesChanged: downloaded + deletedLocal > 0,
+      moved: result.moved,
       progress: null,
     });
     return { ...result, conflicts };

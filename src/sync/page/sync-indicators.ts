@@ -4,6 +4,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
 import { wikiSetting } from "../../frame/page/live-config";
+import { followMovedEntries } from "../../frame/page/moved-entries";
 import { refreshAll } from "../../frame/page/refresh";
 import { els } from "../../frame/page/state";
 import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
@@ -57,6 +58,7 @@ export function applySyncStatus(status: SyncStatus): void {
   updateTitlebarSync();
   relabelSync();
   if (!status.filesChanged) return;
+  followMovedEntries(status.moved ?? []);
   refreshAll().catch((error) => {
     console.error("[Vrelka Wiki] Ansicht nach dem Abgleich nicht aktualisiert:", error);
   });

@@ -80,7 +80,8 @@ export interface WikiRequests {
   "fs:listTrash": () => TrashListItem[];
   "fs:restoreFromTrash": (trashRelPath: string) => { relPath: string };
   "fs:deleteFromTrash": (trashRelPaths: string[]) => { ok: true; deleted: number };
-  "fs:emptyTrash": () => { ok: true };
+  /** `seen` are names in the trash; what the user has not seen stays. */
+  "fs:emptyTrash": (seen?: string[]) => { ok: true };
   /** Shows the trash's folder in the desktop's file manager. */
   "fs:openTrashFolder": () => undefined;
   "projects:getKnown": () => KnownWikis;

@@ -287,7 +287,7 @@ export function filesystemRequests({
     "fs:listTrash": inWiki([], listTrash),
     "fs:restoreFromTrash": relocating([PATH_OR_NAME], restoreFromTrash),
     "fs:deleteFromTrash": changing([textList(LIST)], deleteFromTrash),
-    "fs:emptyTrash": changing([], emptyTrash),
+    "fs:emptyTrash": changing([optional(textList(LIST))], emptyTrash),
     "fs:openTrashFolder": inWiki([], async (projectPath) => {
       await openFolder(requireTrashFolder(projectPath));
       return undefined;

@@ -176,6 +176,15 @@ test("only entries of the trash are deleted for good", () => {
   expect(restoreFromTrash(wiki.path, "a_b.md").relPath).toBe("A/a\\b.md");
 });
 
+test("what came into the trash after it was seen is not emptied with it", async () => {
+  const wiki = createTestWiki({ "A/alt.md": "a", "A/neu.md": "n" });
+  deleteEntry(wiki.path, "A/alt.md");
+  const seen = (await listTrash(wiki.path)).map(({ trashRelPath }) => trashRelPath);
+  deleteEntry(wiki.path, "A/neu.md");
+  emptyTrash(wiki.path, seen);
+  expect(await listTrash(wiki.path)).toMatchObject([{ title: "neu.md" }]);
+});
+
 test("when the index cannot be written, the message says what became of the entry", async () => {
   const wiki = createTestWiki({ "A/n.md": "n", "A/m.md": "m" });
   deleteEntry(wiki.path, "A/n.md");

@@ -175,10 +175,18 @@ export function deleteFromTrash(
   return { ok: true, deleted };
 }
 
-/** The index goes last: entries without it would lock the trash. */
-export function emptyTrash(projectPath: string): { ok: true } {
+/**
+ * What has come into the trash since the user saw it, as by a sync, is not among the `seen` names and stays.
+ * The index goes last: entries without it would lock the trash.
+ */
+export function emptyTrash(projectPath: string, seen?: string[]): { ok: true } {
   const trashDir = trashDirOf(projectPath);
-  readTrashIndex(trashDir);
+  const index = readTrashIndex(trashDir);
+  const known = new Set(seen ?? index.keys());
+  if ([...index.keys()].some((name) => !known.has(name))) {
+    deleteFromTrash(projectPath, [...known]);
+    return { ok: true };
+  }
   mkdirSync(trashDir, { recursive: true });
   for (const name of readdirSync(trashDir)) {
     if (name !== TRASH_INDEX_FILE) rmSync(join(trashDir, name), { recursive: true, force: true });
