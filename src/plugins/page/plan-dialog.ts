@@ -20,6 +20,8 @@ const OUTDATED: PlanDecision = { approved: [], isOutdated: true };
 interface Plan extends PlanApprovalRequest {
   /** Since the plan was made. */
   hasWritten(): boolean;
+  /** Another plan, which stood before it in line. */
+  hasOtherChanged(): boolean;
   /** When the dialog came, somebody had the cursor in the open note, and will go on there. */
   isInNote?: boolean;
 }
@@ -28,6 +30,10 @@ interface Plan extends PlanApprovalRequest {
 export function wirePluginPlan(lendFocus: LendFocus): void {
   const { pluginsApi } = vrelkaAPI;
   let applied = Promise.resolve();
+  const watchOthers = () => {
+    const before = applied;
+    return () => applied !== before;
+  };
   pluginsApi.onPlanApplied((info) => {
     applied = showAppliedPlan(info);
   });
@@ -54,19 +60,22 @@ export function wirePluginPlan(lendFocus: LendFocus): void {
     },
   });
   pluginsApi.onConfirmPlan((request) =>
-    queue.add(request.planId, { ...request, hasWritten: watchWriting() }),
+    queue.add(request.planId, {
+      ...request,
+      hasWritten: watchWriting(),
+      hasOtherChanged: watchOthers(),
+    }),
   );
   pluginsApi.onConfirmPlanCancel(({ planId }) => queue.withdraw(planId));
 }
 
 async function askAboutPlan(plan: Plan): Promise<ProposalDialog<PlanDecision>> {
-  const { items, hasWritten } = plan;
+  const { items, hasWritten, hasOtherChanged } = plan;
   const wasDirty = isDirty();
   await settleOpenText();
   const unsaved = items.filter((item) => isUnsaved(item, items));
-  if (unsaved.length === 0 && (wasDirty || hasWritten()) && items.some(isOpen)) {
-    return decided(OUTDATED);
-  }
+  const isOpenTextNew = (wasDirty || hasWritten()) && items.some(isOpen);
+  if (hasOtherChanged() || (unsaved.length === 0 && isOpenTextNew)) return decided(OUTDATED);
   const decide = (decision: PlanDecision): PlanDecision =>
     unsaved.length > 0 ? { ...decision, unsaved: unsaved.map(({ index }) => index) } : decision;
   const offered = items.filter((item) => !unsaved.includes(item));

@@ -221,6 +221,17 @@ test("plans wait for each other, and one that has expired is never shown", async
   expect(backEnd.confirmPlanResult.mock.calls).toEqual([["first", { approved: [] }]]);
 });
 
+test("a plan that waited while another one changed the wiki is made anew", async () => {
+  await propose("first");
+  send("second");
+  backEnd.send("onPlanApplied", { planId: "first", applied: 0, failed: [], changed: [] });
+  press("discard");
+  const outdated = { approved: [], isOutdated: true };
+  await vi.waitFor(() =>
+    expect(backEnd.confirmPlanResult).toHaveBeenLastCalledWith("second", outdated),
+  );
+});
+
 test("a proposed note goes where the user last put one, with the title and tags of the user", async () => {
   const proposal = { pluginId: "p", pluginName: "P", title: "Neu", body: "<b>", tags: ["KI"] };
   const ask = async (requestId: string) => {
