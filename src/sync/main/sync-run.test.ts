@@ -357,17 +357,20 @@ describe.each([
   useServer(start);
 
   test.each([
-    ["goes on", { "Neu.md": "Text" }],
-    ["is forgotten with its note", {}],
-  ])("an upload that broke off after that %s", async (_what, left) => {
+    ["after that goes on", "lost", { "Neu.md": "Text" }],
+    ["after that is forgotten with its note", "lost", {}],
+    ["before its answer goes on", "unanswered", { "Neu.md": "Text, weitergeschrieben" }],
+  ] as const)("an upload that broke off %s", async (_when, how, left: Record<string, string>) => {
     const wiki = newWiki({ "Neu.md": "Text" });
     let token: string | undefined;
     server.onRequest = ({ method, headers }) => {
-      if (method === "PUT") token = /<.*>/.exec(String(headers.if))?.[0] ?? "";
-      return token === undefined ? undefined : "lost";
+      if (method !== "PUT") return token === undefined ? undefined : "lost";
+      token = /<.*>/.exec(String(headers.if))?.[0] ?? "";
+      return how;
     };
     await expect(sync(wiki)).rejects.toThrow(tMain("err.sync.unreachable"));
     server.onRequest = undefined;
+    for (const [path, text] of Object.entries(left)) write(wiki, path, text);
     // The server keeps the lock for a minute, and what it holds until then is no version to choose.
     expect((await sync(wiki)).conflicts.filter(({ hasNoChoice }) => !hasNoChoice)).toEqual([]);
     if (!("Neu.md" in left)) rmSync(join(wiki, "Neu.md"));

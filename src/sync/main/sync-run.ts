@@ -112,7 +112,7 @@ export async function performSyncAll(
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
   const traffic: Traffic = { gone: new Map(), arrived: new Set() };
-  const remains = new Set<string>();
+  const unfinished = new Set<string>();
   const refusals = watchRefusals(() => result.uploaded + result.deletedRemote > 0);
   const queue = [...others];
   try {
@@ -129,7 +129,7 @@ export async function performSyncAll(
       if ("conflict" in outcome) {
         if (failure instanceof WriteRefusal) refusals.add(file.path, outcome.conflict);
         else result.conflicts.push(outcome.conflict);
-        if (failure && mayBeRemains(place, file)) remains.add(file.key);
+        if (failure && sent.has(file.key)) unfinished.add(file.key);
         continue;
       }
       if (!isDeepStrictEqual(outcome.entry, file.entry)) {
@@ -149,7 +149,7 @@ export async function performSyncAll(
     throw error;
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
-  forgetSent(projectPath, remains);
+  forgetSent(projectPath, unfinished);
   const moved = await followMoves(projectPath, wiki, traffic, onProjectConfigLoaded);
   if (moved.length > 0) result.moved = moved;
   result.conflicts.push(...refusals.describe());
