@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from "vitest";
 import { focusContentIfLost } from "./focus";
-import { keepFocus } from "./focus-keeper";
+import { focusAgain, keepFocus } from "./focus-keeper";
 import { setCurrentRoute } from "./routes/route";
 import { els } from "./state";
 import { loadMainWindowPage } from "./test-page";
@@ -41,6 +41,16 @@ test.each([
   document.querySelector<HTMLElement>(before)?.focus();
   await draw(after);
   expect(focused()).toBe(expected);
+});
+
+test("who comes back to a button while those beside it are busy finds the next one later", async () => {
+  const [before, own, after] = document.querySelectorAll<HTMLButtonElement>("[data-restore]");
+  own?.focus();
+  document.getElementById("title")?.focus();
+  for (const busy of [before, after]) busy?.setAttribute("disabled", "");
+  focusAgain(own ?? null);
+  await draw(page("A", "C"));
+  expect(focused()).toBe("C");
 });
 
 test("a task keeps the focus when others come before it", async () => {

@@ -76,7 +76,10 @@ export function focusAgain(element: HTMLElement | null): boolean {
   if (element?.isConnected) {
     // A busy button gets it as soon as it can be used again.
     if (element.matches(":disabled")) holder = element;
-    return tryFocus(element, place?.byKey);
+    const isFocused = tryFocus(element, place?.byKey);
+    // Those beside it may still be busy, and are not to be found then.
+    if (place) places.set(element, place);
+    return isFocused;
   }
   if (!element || !place || !isSamePage(place)) return false;
   const successor = first(place.itself);
