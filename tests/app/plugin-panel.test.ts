@@ -92,6 +92,7 @@ test("a plugin works beside the note and is gone when it is switched off", async
   }, "the focus is at its end");
   session.press("Escape");
   await find(".plugin-panel-drawer[hidden]");
+  await wait(() => ask("return document.hasFocus()"), "the page has the keys");
   session.press("z");
   await wait(async () => (await editorText()).includes("z"), "the note has the keys again");
 

@@ -96,6 +96,8 @@ test("a panel opens nothing over a note in which somebody writes", async () => {
   expect(savesAsked()).toBe(1);
 
   click(await placeOf(".cm-content"));
+  // On a busy machine keys can overtake a click.
+  await find(".cm-content:focus");
   hands("type", "--delay", "60", SENTENCE);
   const text = () => ask<string>("return document.querySelector('.cm-content').textContent");
   await wait(async () => (await text()) === SENTENCE, "all of it stands in the one note");
