@@ -1,5 +1,5 @@
 // A tree travels as one flat list in display order; the path of each entry tells where it belongs.
-import { nameOf } from "../../basics/common/paths";
+import { nameOf, parentOf } from "../../basics/common/paths";
 import type { FolderNode, FrontMatter, TreeNode } from "../../wiki/common/records";
 
 /** A note without its own words for what every row has; its name is the end of its path. */
@@ -27,7 +27,7 @@ export function treeOfRows(rows: TreeNode[]): TreeNode[] {
   for (const row of rows) {
     const node = row.type === "folder" ? { ...row, children: [] } : row;
     if (node.type === "folder") folders.set(node.relPath, node);
-    const parent = folders.get(node.relPath.slice(0, Math.max(0, node.relPath.lastIndexOf("/"))));
+    const parent = folders.get(parentOf(node.relPath));
     (parent ? parent.children : top).push(node);
   }
   return top;

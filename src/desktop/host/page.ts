@@ -1,5 +1,4 @@
 // The web view of a window: what its page may do, and how texts reach it and come back.
-
 import JavaScriptCore from "gi://JavaScriptCore?version=4.1";
 import WebKit from "gi://WebKit2?version=4.1";
 import { messageOf } from "../../basics/common/errors";

@@ -1,6 +1,5 @@
 // Downloads from the catalogues of designs and languages. Nothing is fetched unless the user asks, and
 // nothing is installed before it is exactly what the catalogue says and nothing more than a pack.
-
 import { createHash } from "node:crypto";
 import { messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";

@@ -1,5 +1,4 @@
 // Holds the languages of all enabled packs, and writes the template for a new one.
-
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";

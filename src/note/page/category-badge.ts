@@ -1,6 +1,7 @@
 // Shows the folder that the note lies in, and moves the note to another one.
 import { Folder } from "lucide-static";
 import { escapeHtml } from "../../basics/common/escape-html";
+import { parentOf } from "../../basics/common/paths";
 import { collectAllCategories, noteCategoryLabel } from "../../frame/page/categories";
 import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
@@ -54,7 +55,7 @@ export async function showCategoryMoveMenu(
 }
 
 async function openCategoryMoveMenu(note: ShownNote, badge: HTMLElement): Promise<void> {
-  const folder = note.relPath.split("/").slice(0, -1).join("/");
+  const folder = parentOf(note.relPath);
   const options = collectAllCategories(state.tree).filter(({ relPath }) => relPath !== folder);
   if (options.length === 0) {
     showQuickFeedback(t("app.ed.noOtherCategory"));

@@ -1,4 +1,5 @@
 // Creates the note that a wiki link names and that does not exist yet, beside the note with the link.
+import { parentOf } from "../../basics/common/paths";
 import { getOpenRelPath } from "../../editor/page/editor";
 import { claimFocus } from "../../frame/page/attention";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
@@ -17,7 +18,7 @@ let wikilinkCreateInFlight = false;
 
 /** A text that lies in no category yet can't have neighbours. */
 export async function createMissingNote(source: string, name: string): Promise<void> {
-  const folder = source.split("/").slice(0, -1).join("/");
+  const folder = parentOf(source);
   if (wikilinkCreateInFlight) return;
   if (!folder) return showQuickFeedback(t("app.ed.createNeedsCategory", { name }));
   wikilinkCreateInFlight = true;

@@ -1,4 +1,5 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
+import { parentOf } from "../../basics/common/paths";
 import { afterNextFrame } from "../../basics/common/steps";
 import { getOpenRelPath, insertTyped, isDirty } from "../../editor/page/editor";
 import { claimFocus } from "../../frame/page/attention";
@@ -52,7 +53,7 @@ async function chooseCategoryAndCreate(): Promise<boolean> {
   if (!hasCategories()) await loadTree();
   if (!hasCategories()) await createFirstCategories();
   const categories = collectSubCategories(state.tree);
-  const folder = getOpenRelPath()?.split("/").slice(0, -1).join("/") || null;
+  const folder = parentOf(getOpenRelPath() ?? "") || null;
   const category =
     categories.length > 1
       ? await showCategoryPickerModal(categories, t("dialog.chooseSubCategory"), folder)

@@ -1,5 +1,5 @@
 // The text that somebody is writing, as far as plans of plugins concern it.
-
+import { nameOf } from "../../basics/common/paths";
 import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
 import { writingPause } from "../../frame/page/attention";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
@@ -21,6 +21,5 @@ export const isOpenIn = (relPath: string): boolean =>
 
 /** Also of a note that the editor keeps behind another page. */
 export function nameOpenNote(): string {
-  const fileName = getOpenRelPath()?.split("/").at(-1) ?? "";
-  return openNoteTitle() || withoutEnding(fileName);
+  return openNoteTitle() || withoutEnding(nameOf(getOpenRelPath() ?? ""));
 }

@@ -3,6 +3,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { FileStat, WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
+import { parentOf } from "../../basics/common/paths";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainFailure } from "./connection-test";
 import { listRemoteFolder } from "./remote-listing";
@@ -305,8 +306,4 @@ function explainFileFailure(error: unknown): unknown {
 function explainWriteFailure(error: unknown): unknown {
   if (!WRITE_REFUSALS.includes(statusOf(error) ?? 0)) return explainFileFailure(error);
   return new WriteRefusal(messageOf(error), { cause: error });
-}
-
-function parentOf(path: string): string {
-  return path.slice(0, path.lastIndexOf("/"));
 }

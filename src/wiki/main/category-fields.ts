@@ -1,6 +1,5 @@
 // Keeps `category` and `mainCategory` of notes in step with the folders that hold them. Lists prefer
 // these fields to the folder names, so a stale one would keep a note under its old category.
-
 import { type Dirent, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";

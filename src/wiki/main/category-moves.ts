@@ -1,7 +1,6 @@
 // Gives a category another place. Its notes name it in their front matter, the settings and the trash
 // by its path. All of them follow, and what the end of the application interrupts is finished when
 // the wiki opens again.
-
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";

@@ -2,6 +2,7 @@
 // Both functions only change the record and answer whether they did.
 
 import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
+import { nameOf, parentOf } from "../../basics/common/paths";
 import type { ProjectConfig } from "../common/records";
 
 const RECORDS_BY_PATH = ["categoryIcons", "noteScrollPositions"];
@@ -154,7 +155,4 @@ function rewritePaths(
   return changed;
 }
 
-function placeOf(relPath: string): { parent: string; name: string } {
-  const end = relPath.lastIndexOf("/");
-  return { parent: relPath.slice(0, Math.max(0, end)), name: relPath.slice(end + 1) };
-}
+const placeOf = (relPath: string) => ({ parent: parentOf(relPath), name: nameOf(relPath) });

@@ -1,10 +1,10 @@
 // Deleting never destroys: entries go into one flat trash folder and back to where they came from.
 // The steps of every operation are ordered so that a crash between two of them leaves at most an
 // index entry without a file, which the next read drops.
-
 import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
+import { parentOf } from "../../basics/common/paths";
 import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../common/notes";
@@ -287,7 +287,7 @@ function updateRestoredNote(
     const note = readNoteRaw(path);
     if (note.invalidFrontmatter) return;
     const changes: FrontMatter = {};
-    const fields = categoryFieldsIn(relPath.split("/").slice(0, -1).join("/"));
+    const fields = categoryFieldsIn(parentOf(relPath));
     const { category, mainCategory } = note.frontmatter;
     const isStale = (value: unknown, current: string) =>
       typeof value === "string" && value !== current;

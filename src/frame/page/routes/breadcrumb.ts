@@ -1,4 +1,5 @@
 // The path of the shown view, and the hidden main heading that names the view to screen readers.
+import { nameOf } from "../../../basics/common/paths";
 import { t } from "../../../i18n/page/i18n";
 import { element } from "../element";
 import { els } from "../state";
@@ -15,7 +16,7 @@ export function setNoteBreadcrumb(relPath: string, title: string): void {
     setBreadcrumb(title);
     return;
   }
-  const names = folders.map((folder) => folder.split("/").at(-1) ?? "");
+  const names = folders.map(nameOf);
   els.breadcrumb.replaceChildren(
     ...folders.flatMap((folder, index) => {
       const name = names[index] ?? "";

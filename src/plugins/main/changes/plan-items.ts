@@ -1,5 +1,6 @@
 // Works out what a plan's actions would do to the wiki as it is now: the lines that the user sees before
 // anything happens, and the same again right before each action is carried out.
+import { nameOf, parentOf } from "../../../basics/common/paths";
 import { findNewBrokenTargets } from "../../../editor/common/wikilink-edits";
 import { foldTitle, titlesLinkedFrom } from "../../../editor/common/wikilink-refs";
 import { tMain } from "../../../i18n/main/i18n-main";
@@ -24,7 +25,7 @@ import {
   type StructureAction,
   type TextAction,
 } from "./plan-format";
-import { parentOf, type StructureOps } from "./structure-ops";
+import type { StructureOps } from "./structure-ops";
 import { diffSummary } from "./text-comparison";
 import { changedPart, type TextUndo } from "./text-undo";
 
@@ -351,7 +352,7 @@ function planExistingEntry(
     if (isFolderBlocked(target, rules)) return { status: "blocked-folder" };
     if (!ops.folderExists(target)) return { status: "target-not-found" };
     if (parent === target) return { status: "no-change" };
-    const newPath = `${target}/${relPath.split("/").at(-1)}`;
+    const newPath = `${target}/${nameOf(relPath)}`;
     if (ops.entryExists(newPath)) return { status: "already-exists" };
     const summary = isNote ? tMain("err.plan.summaryMoveNote") : tMain("err.plan.summaryMoveSub");
     return item(summary, newPath, { newPath });
@@ -404,7 +405,7 @@ function findSource(path: string, { ops, index, all, rules }: WikiView) {
   if (!ops.folderExists(path) || isCategoryBlockedOrContainsBlocked(path, all, rules)) {
     return undefined;
   }
-  return { relPath: path, title: path.split("/").at(-1) ?? path, isNote: false };
+  return { relPath: path, title: nameOf(path), isNote: false };
 }
 
 /** Names the notes whose links will lead nowhere. */

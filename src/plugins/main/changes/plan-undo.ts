@@ -1,9 +1,10 @@
 // Takes a recorded plan back, or one change of it. What was changed again since stays as it is, and is
 // named.
+import { nameOf, parentOf } from "../../../basics/common/paths";
 import type { UndoResult } from "../../common/records";
 import type { ActivityStore } from "./activity-store";
 import { LINKS_FOLLOWED, placeAfter, type RecordedChange } from "./recorded-plan";
-import { parentOf, type StructureOps } from "./structure-ops";
+import type { StructureOps } from "./structure-ops";
 import { type ReplacedPart, type TextUndo, withoutParts } from "./text-undo";
 
 export interface UndoServices {
@@ -148,4 +149,4 @@ export async function undoPlan(
 }
 
 const withParent = (folder: string, relPath: string): string =>
-  `${folder && `${folder}/`}${relPath.slice(relPath.lastIndexOf("/") + 1)}`;
+  `${folder && `${folder}/`}${nameOf(relPath)}`;

@@ -1,7 +1,6 @@
 // Changes to folders, names, marks and templates, as plans need them, and the way back for each.
 
 import { existsSync, rmdirSync, statSync } from "node:fs";
-import { dirname } from "node:path/posix";
 import { messageOf } from "../../../basics/common/errors";
 import { isRecord } from "../../../basics/common/objects";
 import type { ProjectConfig } from "../../../wiki/common/records";
@@ -266,12 +265,6 @@ export function createStructureOps({
   }
 
   return operations;
-}
-
-/** Empty for the top level. */
-export function parentOf(relPath: string): string {
-  const parent = dirname(relPath);
-  return parent === "." ? "" : parent;
 }
 
 function templatesOf(config: ProjectConfig | null): unknown[] {

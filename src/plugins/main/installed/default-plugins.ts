@@ -1,6 +1,5 @@
 // The plugins that the application brings along: copied once into the installation, kept up to date,
 // and never brought back after the user has deleted one.
-
 import { cpSync, existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";

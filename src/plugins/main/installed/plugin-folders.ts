@@ -1,6 +1,5 @@
 // The installed plugins, one folder each, and whether one is active. Everything is read afresh, so a
 // changed file counts from the next look on. Reading runs no plugin code.
-
 import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../../basics/common/errors";

@@ -1,6 +1,5 @@
 // Installs a plugin from an archive or a folder. Everything is checked before anything is written, and
 // the plugins folder only ever sees a whole plugin.
-
 import {
   copyFileSync,
   lstatSync,

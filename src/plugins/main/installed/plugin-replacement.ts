@@ -1,6 +1,5 @@
 // Puts a plugin's new files in place of its old ones, so that at every moment either the old or the new
 // ones lie there whole. Work folders lie beside the plugins; a dot hides them from every listing.
-
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../../basics/common/errors";
