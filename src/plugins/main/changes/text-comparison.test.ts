@@ -42,6 +42,7 @@ test.each([
   ["a line that has moved", "a\nb\nc\nd", "b\nc\nd\na", "-a b c d +a"],
   ["neighbours", "a\nb\nc", "A\nb\nC", "-a +A b -c +C"],
   ["a new text", "", "a\nb", "- +a +b"],
+  ["an appended text", "a\n", "a\n\nb\n", "a + +b"],
 ])("%s", (_what, before, after, expected) => {
   const drawn = draw(diffSummary(before, after).shown?.lines).map((line) => line.replace(" ", ""));
   expect(drawn.map((line) => line.trim()).join(" ")).toBe(expected);
@@ -61,12 +62,12 @@ test("what a summary leaves out can be seen, to the last place", () => {
   const after = before.replaceAll("Milch", "Butter");
   const { shown, removedCount } = diffSummary(before, after);
   expect(removedCount).toBe(1000);
-  expect(shown?.lines).toHaveLength(60);
-  const rest = restOfChanges(before, after, 60);
-  const all = draw([...(shown?.lines ?? []), ...rest.lines]);
-  expect(all.filter((line) => line === "+ Butter")).toHaveLength(1000);
-  const begun = all.slice(0, 60).filter((line) => line === "~").length;
-  expect([shown?.placesLeft, rest.placesLeft]).toEqual([1000 - begun, 0]);
+  const lines = shown?.lines ?? [];
+  expect(lines.length).toBeLessThanOrEqual(60);
+  const rest = restOfChanges(before, after, lines.length);
+  const countPlaces = (of: typeof lines) => draw(of).filter((line) => line === "+ Butter").length;
+  expect([countPlaces(lines), countPlaces(rest.lines)]).toEqual([8, 992]);
+  expect([shown?.placesLeft, rest.placesLeft]).toEqual([992, 0]);
 });
 
 test("large texts that hardly have a line in common are compared in good time", () => {

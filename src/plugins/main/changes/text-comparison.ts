@@ -67,6 +67,7 @@ function showPortion(
   const lines: ComparedLine[] = [];
   let [position, signs, places, placesLeft] = [0, 0, 0, 0];
   let isFull = false;
+  let wholeLines = 0;
   const show = (kind: ComparedLine["kind"], texts: readonly string[]) => {
     for (const text of isFull ? [] : texts.slice(Math.max(start - position, 0))) {
       signs += text.length;
@@ -84,9 +85,15 @@ function showPortion(
     if (!endsPlace) continue;
     places += 1;
     if (position > start + lines.length) placesLeft += 1;
+    else wholeLines = lines.length;
     if (place < parts.length - 1) show("gap", [""]);
   }
-  return { lines, places, placesLeft };
+  // Half a place would be counted twice by whoever reads on.
+  return {
+    lines: isFull && wholeLines > 0 ? lines.slice(0, wholeLines) : lines,
+    places,
+    placesLeft,
+  };
 }
 
 function firstLines(texts: readonly string[]): string[] {
@@ -169,7 +176,9 @@ function findChanges(before: readonly string[], after: readonly string[]): Chang
     }
   }
 
-  split({ from: 0, to: before.length, newFrom: 0, newTo: after.length });
+  // A text that is appended comes with the empty line before it, not with the end of the file.
+  const end = before.at(-1) === after.at(-1) ? 1 : 0;
+  split({ from: 0, to: before.length - end, newFrom: 0, newTo: after.length - end });
   return changes;
 }
 
