@@ -3,6 +3,7 @@
 import { vi } from "vitest";
 
 const PATIENCE = 20_000;
-const { waitFor } = vi;
+const { waitFor, waitUntil } = vi;
 
 vi.waitFor = (callback, options = PATIENCE) => waitFor(callback, options);
+vi.waitUntil = (callback, options = PATIENCE) => waitUntil(callback, options);

@@ -92,13 +92,14 @@ test("a server that is not there, too slow or too talkative is told apart", asyn
 });
 
 test("a character that arrives in two pieces is passed on whole, and a stream ends once", async () => {
-  const { network, events, ended, as, url } = await serve(async (_request, response) => {
+  let sendRest = () => {};
+  const { network, events, ended, as, url } = await serve((_request, response) => {
     response.write(Buffer.from([0xe2, 0x82]));
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    response.end(Buffer.from([0xac]));
+    sendRest = () => response.end(Buffer.from([0xac]));
   });
   const { streamId } = await network.stream(as("one"), { url });
   expect(events).toEqual([]);
+  sendRest();
   await ended();
   const facts = { pluginId: "one", streamId };
   expect(events).toEqual([
