@@ -72,8 +72,7 @@ export async function prepareDesktop(
   };
 }
 
-/** A busy machine may need its time. */
-export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 });
+export const eventually = (check: () => unknown) => vi.waitFor(check);
 
 async function startDisplay(): Promise<ChildProcess> {
   const display = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1280x800x24"], {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { processorTime } from "../../../tests/processor-time";
 import { countText, stripMarkdownSyntax } from "./markdown-text";
 
 test.each([
@@ -20,7 +21,6 @@ test("tasks are read without their boxes", () => {
 
 test("words are counted without their marks, and at once in a text full of brackets", () => {
   expect(countText("# Ein **Titel**\n\n[[Ziel]] und [ein Link](https://a.b)").words).toBe(6);
-  const start = performance.now();
-  expect(countText("[".repeat(120_000)).words).toBe(1);
-  expect(performance.now() - start).toBeLessThan(4000);
+  const count = () => expect(countText("[".repeat(120_000)).words).toBe(1);
+  expect(processorTime(count)).toBeLessThan(4000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { processorTime } from "../../../tests/processor-time";
 import {
   extractWikiLinks,
   findNewBrokenTargets,
@@ -62,10 +63,11 @@ test("similar titles come in the order of their likeness", () => {
 });
 
 test("many links and an endless title take no noticeable time", () => {
-  const started = performance.now();
-  extractWikiLinks("[[a]]\n".repeat(20_000));
-  extractWikiLinks("[[a]] ".repeat(20_000));
   const titles = Array.from({ length: 10_000 }, (_, index) => ({ title: `Notiz ${index}` }));
-  findSimilarTitles("x".repeat(20_000), titles);
-  expect(performance.now() - started).toBeLessThan(2000);
+  const time = processorTime(() => {
+    extractWikiLinks("[[a]]\n".repeat(20_000));
+    extractWikiLinks("[[a]] ".repeat(20_000));
+    findSimilarTitles("x".repeat(20_000), titles);
+  });
+  expect(time).toBeLessThan(2000);
 });

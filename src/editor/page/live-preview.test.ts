@@ -52,11 +52,11 @@ it("draws a short note at once on a busy machine, and once more for all librarie
   openPreview(pane, { readText, getNoteIndex: () => [], projectPath: null, onRendered });
   expect(pane.textContent).toContain("Text x");
   clock.mockRestore();
-  await vi.waitFor(() => expect(pane.querySelector(".katex")).not.toBeNull(), 20_000);
+  await vi.waitFor(() => expect(pane.querySelector(".katex")).not.toBeNull());
   finishPreviewDrawing();
   expect(pane.querySelector(".hljs-keyword")).not.toBeNull();
   expect(onRendered).toHaveBeenCalledTimes(2);
-}, 30_000);
+});
 
 it("offers to start writing in an empty note", () => {
   show(" \n");
@@ -140,6 +140,6 @@ it("lets other work through while it draws a long note, and shows the newest tex
   expect(pane.textContent).toBe("");
   text = long("Neu");
   refreshPreview();
-  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"), 20_000);
+  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"));
   expect(pane.querySelectorAll(".wiki-link")).toHaveLength(500);
-}, 30_000);
+});

@@ -15,4 +15,4 @@ it("a preview that was drawn ahead without its libraries is not shown once they 
   openPreview(pane, { ...place, readText: () => text, onRendered: () => {} }, ahead);
   finishPreviewDrawing();
   expect(pane.querySelector(".katex")).not.toBeNull();
-}, 30_000);
+});

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { processorTime } from "../../../tests/processor-time";
 import { buildScopedCss, MAX_CSS_BYTES } from "./design-sheet";
 
 const KEY = "pack:one";
@@ -76,9 +77,9 @@ test("rules are confined to their design, except those that can't stand inside a
 });
 
 test.each(["position:", "z-index:", "--z-", " "])("a long run of %j is read in no time", (part) => {
-  const start = performance.now();
-  expect(reasonOf(`a{z-index:${part.repeat(200_000 / part.length)}}`)).toBe("accepted");
-  expect(performance.now() - start).toBeLessThan(1000);
+  const read = () =>
+    expect(reasonOf(`a{z-index:${part.repeat(200_000 / part.length)}}`)).toBe("accepted");
+  expect(processorTime(read)).toBeLessThan(1000);
 });
 
 test("the design that the handbook shows is accepted", () => {

@@ -1,5 +1,6 @@
 import { userInfo } from "node:os";
 import { describe, expect, it, vi } from "vitest";
+import { processorTime } from "../../../tests/processor-time";
 import { sanitizeText, sanitizeValue } from "./diagnostics-sanitizer";
 
 vi.mock("node:os", async (original) => ({
@@ -86,25 +87,26 @@ describe("a text", () => {
   });
 
   it("takes no longer for texts that are made to be slow", () => {
-    const started = performance.now();
-    for (const part of [
-      "a",
-      "'/a'a",
-      '"',
-      "'",
-      "„",
-      "„a“b",
-      "“",
-      "token",
-      "::a",
-      "a.",
-      "password:'",
-      "/home/eva/",
-      " ",
-    ]) {
-      sanitize(part.repeat(12_000 / part.length), 12_000);
-    }
-    expect(performance.now() - started).toBeLessThan(3000);
+    const time = processorTime(() => {
+      for (const part of [
+        "a",
+        "'/a'a",
+        '"',
+        "'",
+        "„",
+        "„a“b",
+        "“",
+        "token",
+        "::a",
+        "a.",
+        "password:'",
+        "/home/eva/",
+        " ",
+      ]) {
+        sanitize(part.repeat(12_000 / part.length), 12_000);
+      }
+    });
+    expect(time).toBeLessThan(3000);
   });
 });
 

@@ -1,5 +1,6 @@
 import { markdownLanguage } from "@codemirror/lang-markdown";
 import { expect, it } from "vitest";
+import { processorTime } from "../../../../tests/processor-time";
 import { markdownSyntax } from "./markdown-syntax";
 
 it("reads notes as Markdown, quotes in quotes included", () => {
@@ -14,8 +15,10 @@ it.each([
   ["a gap", `a${" ".repeat(200_000)}b`],
   ["quotes", `${"> ".repeat(5000)}a`],
 ])("reads %s at once, however many stand in one piece", (_name, text) => {
-  const start = performance.now();
-  const tree = String(markdownSyntax.parser.parse(text));
-  expect(performance.now() - start).toBeLessThan(2000);
+  let tree = "";
+  const read = () => {
+    tree = String(markdownSyntax.parser.parse(text));
+  };
+  expect(processorTime(read)).toBeLessThan(2000);
   expect(tree.split("Blockquote(").length).toBeLessThan(30);
 });

@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
+
 import { beforeAll, describe, expect, it } from "vitest";
+import { processorTime } from "../../../../tests/processor-time";
 import { updateTaskCheckboxInMarkdown } from "../../common/installment-calc";
 import { setNthImageWidthInMarkdown } from "../../common/markdown-images";
 import { parseMarkdownTables, replaceNthTableInMarkdown } from "../../common/markdown-tables";
@@ -70,9 +72,8 @@ it.each([
   ["quotes", `${"> ".repeat(5000)}a`],
   ["a log", `\`\`\`\n${"let x = a + 1;\n".repeat(20_000)}\`\`\``],
 ])("draws %s at once, however many a note holds", (_name, markdown) => {
-  const start = performance.now();
-  expect(renderPreview(`${markdown}\n\nEnde`)).toContain("Ende");
-  expect(performance.now() - start).toBeLessThan(4000);
+  const draw = () => expect(renderPreview(`${markdown}\n\nEnde`)).toContain("Ende");
+  expect(processorTime(draw)).toBeLessThan(4000);
 });
 
 it("leaves a picture that is written as text out of the way, and its source whole", () => {

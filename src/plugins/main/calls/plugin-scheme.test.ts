@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { processorTime } from "../../../../tests/processor-time";
 import type { PluginStatus } from "../../common/records";
 import { makePluginsFolder, writePlugin } from "../test-plugins";
 import { createPluginProtocolHandler, guardScript, injectGuard } from "./plugin-scheme";
@@ -80,7 +81,6 @@ test.each([
   ["many short comments", "/* * **/ ".repeat(100_000)],
   ["a comment without an end", `/*${"*".repeat(1_000_000)}`],
 ])("%s at the start of a script takes no time", (_what, banner) => {
-  const started = performance.now();
-  expect(guardScript(`${banner}\nx()`)).toMatch(/^;\(\(\) =>/);
-  expect(performance.now() - started).toBeLessThan(1000);
+  const read = () => expect(guardScript(`${banner}\nx()`)).toMatch(/^;\(\(\) =>/);
+  expect(processorTime(read)).toBeLessThan(1000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { processorTime } from "../../../../tests/processor-time";
 import { applyAction, cleanEntryName, type TextAction, validatePlan } from "./plan-format";
 
 const edit = (changes: unknown, path = "A/B/x.md") => ({ type: "edit", path, changes });
@@ -84,12 +85,13 @@ test.each<[TextAction, string, string]>([
 });
 
 test("a plan that blows a text up, or changes it in countless places, is refused at once", () => {
-  const started = performance.now();
-  const action = editing({ find: "e", replace: "e".repeat(10), all: true }, 20);
-  expect(applyAction(action, "e".repeat(930))).toEqual({ ok: false, code: "TOO_LARGE" });
-  const there = editing({ find: "e", replace: "f", all: true }, 20);
-  expect(applyAction(there, "e".repeat(2_000_000))).toEqual({ ok: false, code: "TOO_LARGE" });
-  expect(performance.now() - started).toBeLessThan(1000);
+  const time = processorTime(() => {
+    const action = editing({ find: "e", replace: "e".repeat(10), all: true }, 20);
+    expect(applyAction(action, "e".repeat(930))).toEqual({ ok: false, code: "TOO_LARGE" });
+    const there = editing({ find: "e", replace: "f", all: true }, 20);
+    expect(applyAction(there, "e".repeat(2_000_000))).toEqual({ ok: false, code: "TOO_LARGE" });
+  });
+  expect(time).toBeLessThan(1000);
 });
 
 test("names that some system refuses are no names", () => {
