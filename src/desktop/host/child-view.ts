@@ -17,7 +17,7 @@ export interface ChildViewOptions {
   ground: Gdk.RGBA;
   /** Timers of a hidden page run once a second; this keeps them at their pace. */
   awake: boolean;
-  onReport(report: Exclude<ChildPageReport, { kind: "standing" }>): void;
+  onReport(report: ChildPageReport): void;
   onEnded(): void;
 }
 
@@ -48,7 +48,7 @@ export function createChildView(options: ChildViewOptions): ChildView {
   scripts.connect("script-message-received::report", (_scripts, result) => {
     const report = JSON.parse(result.get_js_value().to_string()) as ChildPageReport;
     if (report.kind === "standing") stand();
-    else if (!closed) options.onReport(report);
+    if (!closed) options.onReport(report);
   });
 
   const settings = createSettings(host.usesGraphicsCard);

@@ -59,13 +59,14 @@ export interface ChildViews {
 }
 
 /**
- * "message": `size` is the length of the text that arrived; of too large a message, and of one that
- * can't be written as text, only type and id are left. "flooded": more came than this page could
- * bear, and nothing more will come. "left": Tab went out of the view, which gave the focus back to this
- * page. "ended": its process ended without `close`.
+ * "standing": its process runs, and the address is on its way. "message": `size` is the length of the
+ * text that arrived; of too large a message, and of one that can't be written as text, only type and id
+ * are left. "flooded": more came than this page could bear, and nothing more will come. "left": Tab went
+ * out of the view, which gave the focus back to this page. "ended": its process ended without `close`.
  */
 export type ChildViewEvent = { key: string } & (
   | { kind: "message"; message: unknown; size: number }
+  | { kind: "standing" }
   | { kind: "left"; by: "before" | "after" }
   | { kind: "flooded" }
   | { kind: "ended" }

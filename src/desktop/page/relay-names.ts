@@ -77,10 +77,7 @@ export type ChildPageReport =
   | { kind: "flooded" }
   | { kind: "left"; by: "before" | "after" };
 
-export type ChildViewNotice = { key: string } & (
-  | Exclude<ChildPageReport, { kind: "standing" }>
-  | { kind: "ended" }
-);
+export type ChildViewNotice = { key: string } & (ChildPageReport | { kind: "ended" });
 
 export type ChildPageOrder =
   | ({ kind: "post" } & MessagePiece)

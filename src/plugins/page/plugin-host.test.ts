@@ -294,12 +294,17 @@ test("one run of a command opens one dialog and one note, whatever else it tries
   expect(codes("one").at(-1)).toBe(true);
 });
 
-test("a page that never reports is ended after five seconds, and no other panel with it", async () => {
+test("a page that never reports is ended five seconds after its process runs, and no other panel with it", async () => {
   const opening = host.openPanel(panel("one"));
   const failure = expect(opening).rejects.toMatchObject({ code: "READY_TIMEOUT" });
+  await wait(20 * SECOND);
+  tell({ kind: "standing", key: "one/board" });
   open("two");
   say("two/board", { type: "ready" });
-  await wait(5 * SECOND);
+  tell({ kind: "standing", key: "two/board" });
+  await wait(4 * SECOND);
+  expect([...views.keys()]).toEqual(["one/board", "two/board"]);
+  await wait(SECOND);
   await failure;
   expect(host.getOpenPanel()).toMatchObject({ pluginId: "two" });
   expect([...views.keys()]).toEqual(["two/board"]);

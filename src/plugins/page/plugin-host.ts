@@ -23,7 +23,9 @@ export const PLUGIN_HOST_LIMITS = {
   idleMs: 5 * 60_000,
   /** Between two looks at all pages. One that hangs is found at the second. */
   watchMs: 30_000,
+  /** From the moment when its process runs, which a busy machine may take long to start. */
   readyTimeoutMs: 5_000,
+  startTimeoutMs: 30_000,
   commandTimeoutMs: 10 * 60_000,
 };
 
@@ -135,6 +137,7 @@ export function createPluginHost(options: PluginHostOptions) {
   function receive(event: ChildViewEvent): void {
     const page = pages.get(event.key);
     if (!page) return;
+    if (event.kind === "standing") expectReady(page, limits.readyTimeoutMs);
     if (event.kind === "ended") endUnresponsive(page);
     // Nothing more is heard of it.
     if (event.kind === "flooded") suspend(page.id);
@@ -147,6 +150,7 @@ export function createPluginHost(options: PluginHostOptions) {
   function becomeReady(page: RunningPage): void {
     if (page.isReady) return;
     page.isReady = true;
+    clearTimeout(page.tooLate);
     page.settleReady();
     if (theme) send(page, "theme", theme);
     if (language !== "de") send(page, "language", languageOf(page));
@@ -163,12 +167,8 @@ export function createPluginHost(options: PluginHostOptions) {
   ): RunningPage {
     makeRoom(isAutomatic);
     const page = createPage(place);
-    const tooLate = setTimeout(() => {
-      page.settleReady(new PluginHostError("READY_TIMEOUT"));
-      end(page);
-    }, limits.readyTimeoutMs);
-    page.ready.catch(() => {}).finally(() => clearTimeout(tooLate));
     pages.set(page.key, page);
+    expectReady(page, limits.startTimeoutMs);
     views.open(page.key, `vrelka-plugin://${page.id}/${file}`, {
       label: options.labelOf(page),
       awake: kept.has(page.id),
@@ -176,6 +176,15 @@ export function createPluginHost(options: PluginHostOptions) {
     watch ??= setInterval(lookAtAll, limits.watchMs);
     tellListeners();
     return page;
+  }
+
+  function expectReady(page: RunningPage, limit: number): void {
+    clearTimeout(page.tooLate);
+    if (page.isReady) return;
+    page.tooLate = setTimeout(() => {
+      page.settleReady(new PluginHostError("READY_TIMEOUT"));
+      end(page);
+    }, limit);
   }
 
   /** What rested longest goes first. What the user keeps running goes last, and never by itself. */
@@ -196,6 +205,7 @@ export function createPluginHost(options: PluginHostOptions) {
   function end(page: RunningPage): void {
     if (!pages.delete(page.key)) return;
     conversation.end(page);
+    clearTimeout(page.tooLate);
     for (const run of [...page.runs.values()]) run.fail(new PluginHostError("STOPPED"));
     page.settleReady(new PluginHostError("STOPPED"));
     views.close(page.key);

@@ -18,6 +18,8 @@ export interface RunningPage {
   /** Fulfilled when the page hears events. */
   readonly ready: Promise<void>;
   isReady: boolean;
+  /** Ends it if it isn't ready by then. */
+  tooLate?: ReturnType<typeof setTimeout>;
   settleReady(error?: PluginHostError): void;
   /** Fulfilled when the panel can be seen. */
   readonly drawn: Promise<void>;
