@@ -12,7 +12,11 @@ let application: Application;
 
 beforeAll(async () => {
   application = await startApplication({
-    notes: { ...notes, "B/Wenige/x.md": "Text\n", "B/Wenige/Links.md": "[[x]] [[1000]]\n" },
+    notes: {
+      ...notes,
+      "B/Wenige/x.md": "Text\n".repeat(10),
+      "B/Wenige/Links.md": "[[x]] [[1000]]\n",
+    },
     config: { categoryStartupBehavior: "allOpen" },
   });
 });
@@ -52,13 +56,13 @@ test("the tree stays where it was scrolled and what was closed stays closed", as
   expect(await driver.executeScript(isOpen)).toBe("false");
 });
 
-test("the head of a note stands still while it is written and saved, whoever links to it", async () => {
+test("head and text of a note stand still while it is written and saved, whoever links to it", async () => {
   const { click, driver, find, wait } = application;
   const heads = new Set<string>();
   const look = async (saved: boolean) => {
     const state = `return document.querySelector("#dirtyLabel").classList.contains("is-dirty")`;
     await wait(async () => (await driver.executeScript(state)) !== saved, "it says so");
-    const places = `return ["#btnPinNote", ".note-toolbar"].map((part) => {
+    const places = `return ["#btnPinNote", ".note-toolbar", ".cm-content"].map((part) => {
       const { x, y } = document.querySelector(part).getBoundingClientRect();
       return x + " " + y;
     }).join()`;
