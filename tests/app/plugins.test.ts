@@ -82,12 +82,28 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await click("#vksTab-plugins");
   await click(".vks-subchip:nth-child(2)");
   await click("#stPluginsLogShow");
-  await click("#stPluginsLogUndo-0");
+  await click('[id^="stPluginsLogUndo-"]');
   const isUndone = async () => (await textOf("#stPluginWriteFeedback")) === "Undone.";
   await wait(isUndone, "the log tells of it");
   expect(readNoteFile(application, BREAD)).toContain("500 g Mehl\nkneten");
   await click("#vksClose");
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the editor follows");
+});
+
+test("who writes on right after taking a change back writes into the former text", async () => {
+  const { driver, click, find, wait } = application;
+  await season();
+  await find('.plan-dialog [data-action="discard"]:focus');
+  await click('.plan-dialog [data-action="ok"]');
+  await click('.prompt-modal [data-action="ok"]');
+  await find("[data-undo-toast]");
+  await click(".cm-line:nth-child(2)");
+  const [control, alt] = [Key.CONTROL, Key.ALT];
+  const undo = driver.actions().sendKeys(Key.END).keyDown(control).keyDown(alt).sendKeys("z");
+  await undo.keyUp(alt).keyUp(control).sendKeys(" gut").perform();
+  const isWritten = async () =>
+    /500 g Mehl\s*kneten gut/.test(await (await find(".cm-content")).getText());
+  await wait(isWritten, "the editor shows the former text and what was typed");
 });
 
 test("who writes on right after approving a change of the open note writes into its new text", async () => {
@@ -99,6 +115,6 @@ test("who writes on right after approving a change of the open note writes into 
   await click('.plan-dialog [data-action="ok"]');
   for (const key of " lange") await driver.actions().sendKeys(key).perform();
   const isWritten = async () =>
-    /750 g süßes Mehl\s*kneten lange/.test(await (await find(".cm-content")).getText());
+    /750 g süßes Mehl\s*kneten gut lange/.test(await (await find(".cm-content")).getText());
   await wait(isWritten, "the editor shows the change and what was typed");
 });

@@ -12,6 +12,7 @@ import { focusElement, focusedElement } from "./focus";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
 import { navigateAfterEntryMutation } from "./routes/router";
 import { els } from "./state";
+import { focusCurrentWritingArea } from "./view-mode";
 
 interface BatchAroundOpenNote<Result> {
   relPaths: string[];
@@ -19,6 +20,8 @@ interface BatchAroundOpenNote<Result> {
   change: (openRelPath: string | null) => Promise<Result>;
   /** Where the open note lies now; null when it has gone. */
   placeAfter: (result: Result, openRelPath: string) => string | null;
+  /** For what may change the open text itself: what was typed comes into the new one. */
+  refresh?: () => Promise<void>;
 }
 
 /** Answers nothing when the open note can't be saved: nothing was changed, and the user knows why. */
@@ -26,24 +29,36 @@ export async function changeAroundOpenNote<Result>({
   relPaths,
   change,
   placeAfter,
+  refresh = async () => {},
 }: BatchAroundOpenNote<Result>): Promise<Result | null> {
   const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
-  if (openRelPath === null) return change(null);
+  if (openRelPath === null) {
+    const result = await change(null);
+    await refresh();
+    return result;
+  }
   if (!(await saveOpenNoteFirst())) return null;
   const focused = focusedElement();
   const isWriting = focused?.closest(".cm-content") != null;
   const acceptTarget = (target: EventTarget | null) => target === focused || !focusedElement();
   const typed = isWriting ? startEditorInputBuffer({ acceptTarget }) : null;
   const freePage = openRelPath === shownNoteRelPath() ? holdShownPage() : () => {};
+  let place: string | null = openRelPath;
   try {
     const result = await change(openRelPath);
-    follow(openRelPath, placeAfter(result, openRelPath));
+    place = placeAfter(result, openRelPath);
+    follow(openRelPath, place);
+    await refresh();
     return result;
   } finally {
     freePage();
-    if (focused?.isConnected && !focusedElement()) focusElement(focused);
+    const isStillShown = place === getOpenRelPath() && place === shownNoteRelPath();
+    if (!focusedElement()) {
+      if (focused?.isConnected) focusElement(focused);
+      else if (isWriting && isStillShown) focusCurrentWritingArea();
+    }
     const text = typed?.stop();
-    if (text && focused?.isConnected) insertTyped(text);
+    if (text && isStillShown) insertTyped(text);
   }
 }
 

@@ -91,10 +91,12 @@ export async function undoPluginPlan(
       const place = moved.reduce(placeAfterMove, relPath);
       return findNode(tree, place) ? place : null;
     },
+    async refresh() {
+      await adoptStoredConfig();
+      await refreshAll();
+    },
   });
   if (!undone) return null;
-  await adoptStoredConfig();
-  await refreshAll();
   return { isWhole: undone.undone > 0 && undone.left.length === 0, message: describeUndo(undone) };
 }
 

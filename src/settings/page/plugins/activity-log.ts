@@ -35,13 +35,12 @@ export function activityLog(log: readonly ActivityEntry[]): string {
 const countChanges = (count: number): string =>
   countLabel(count, t("settingsWin.plugins.changeOne"), t("settingsWin.plugins.changeMany"));
 
-function describePlan(plan: ActivityEntry, place: number): string {
-  const { at, pluginName: plugin, canUndo, lines } = plan;
+function describePlan({ id, at, pluginName: plugin, canUndo, lines }: ActivityEntry): string {
   const when = formatDateTime(at) ?? "";
   const [only] = lines;
   if (lines.length === 1 && only) {
     const text = t("settingsWin.plugins.logLine", { when, plugin, what: describeChange(only) });
-    return row(text, "", buttons(`${place}`, only, canUndo));
+    return row(text, "", buttons(id, only, canUndo));
   }
   const text = t("settingsWin.plugins.logLine", {
     when,
@@ -49,9 +48,9 @@ function describePlan(plan: ActivityEntry, place: number): string {
     what: countChanges(lines.length),
   });
   const changes = lines.map((line) =>
-    row(describeChange(line), "", buttons(`${place}-${line.index}`, line, line.canUndo)),
+    row(describeChange(line), "", buttons(`${id}-${line.index}`, line, line.canUndo)),
   );
-  return `${row(text, "", buttons(`${place}`, null, canUndo))}
+  return `${row(text, "", buttons(id, null, canUndo))}
     <div class="vks-plugins-log-plan">${changes.join("")}</div>`;
 }
 
@@ -85,24 +84,28 @@ export function wireActivityLog({ el, context, data }: PluginsPage): void {
     pluginsView.isWholeLogShown = !pluginsView.isWholeLogShown;
     await context.redraw();
   });
-  const wireUndo = (place: string, planId: string, change: number | null) =>
-    onClick(el, `stPluginsLogUndo-${place}`, async (button) => {
-      const undo = () => attempt(features.plugins.undoPluginPlan(planId, change));
-      const undone = await whileBusy(button, null, undo);
-      if (!undone) return;
-      say(el, "stPluginWrite", undone.message, !undone.isWhole);
-      await context.redraw();
-    });
-  const wireOpen = (place: string, relPath: string) =>
-    onClick(el, `stPluginsLogOpen-${place}`, () => {
+  const wireUndo = (planId: string, change: number | null) =>
+    onClick(
+      el,
+      `stPluginsLogUndo-${planId}${change === null ? "" : `-${change}`}`,
+      async (button) => {
+        const undo = () => attempt(features.plugins.undoPluginPlan(planId, change));
+        const undone = await whileBusy(button, null, undo);
+        if (!undone) return;
+        say(el, "stPluginWrite", undone.message, !undone.isWhole);
+        await context.redraw();
+      },
+    );
+  const wireOpen = (id: string, relPath: string) =>
+    onClick(el, `stPluginsLogOpen-${id}`, () => {
       context.closeWindow({ immediate: true, restoreFocus: false });
       return context.onOpenNote(relPath);
     });
-  for (const [place, { id, lines }] of data.activity.log.entries()) {
-    wireUndo(`${place}`, id, null);
+  for (const { id, lines } of data.activity.log) {
+    wireUndo(id, null);
     for (const { index, relPath } of lines) {
-      wireOpen(lines.length === 1 ? `${place}` : `${place}-${index}`, relPath);
-      wireUndo(`${place}-${index}`, id, index);
+      wireOpen(lines.length === 1 ? id : `${id}-${index}`, relPath);
+      wireUndo(id, index);
     }
   }
 }

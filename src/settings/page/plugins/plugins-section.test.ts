@@ -54,7 +54,7 @@ const pluginsApi = {
     limits: { memoryMB: 300 },
     memoryChoices: [300],
   }),
-  getActivity: async () => ({ enabled: true, log: [PLAN] }),
+  getActivity: vi.fn(async () => ({ enabled: true, log: [PLAN] })),
 };
 const offer = { pluginId: "sprache-fr", code: "fr", label: "Français", flag: "", version: "1.0.0" };
 const download = vi.fn<() => Promise<object>>();
@@ -196,7 +196,7 @@ test("a broken plugin tells what is wrong, as text, and leads to a folder that i
   await vi.waitFor(() => expect(find("stPluginSetting-depth")).not.toBeNull());
 });
 
-test("a plan can be taken back whole or by one of its changes, and the answer is shown", async () => {
+test("a plan can be taken back change by change with the keys, or whole, and the answer is shown", async () => {
   find("stPluginsLogShow").click();
   const log = await vi.waitFor(() => {
     const shownNow = document.querySelector(".vks-plugins-log");
@@ -204,12 +204,20 @@ test("a plan can be taken back whole or by one of its changes, and the answer is
     return shownNow;
   });
   expect(log?.querySelectorAll(".vks-row")).toHaveLength(3);
-  find("stPluginsLogUndo-0-2").click();
-  await vi.waitFor(() => expect(find("stPluginWriteFeedback").textContent).toBe("Nicht alles."));
-  find("stPluginsLogUndo-0").click();
+  const [rose, old] = PLAN.lines;
+  const undo = { ...PLAN, id: "u1", canUndo: false, lines: [line(0, "Rose", { action: "undo" })] };
+  pluginsApi.getActivity.mockResolvedValueOnce({
+    enabled: true,
+    log: [undo, { ...PLAN, lines: [{ ...rose, canUndo: false }, old] as typeof PLAN.lines }],
+  });
+  find("stPluginsLogUndo-p1-0").focus();
+  find("stPluginsLogUndo-p1-0").click();
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe("stPluginsLogOpen-p1-2"));
+  expect(find("stPluginWriteFeedback").textContent).toBe("Nicht alles.");
+  find("stPluginsLogUndo-p1").click();
   await vi.waitFor(() => expect(undoPluginPlan).toHaveBeenCalledTimes(2));
   expect(undoPluginPlan.mock.calls).toEqual([
-    ["p1", 2],
+    ["p1", 0],
     ["p1", null],
   ]);
 });
