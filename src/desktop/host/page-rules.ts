@@ -48,8 +48,11 @@ export function restrictPage(view: WebKit.WebView, rules: PageRules): void {
     query.finish(WebKit.PermissionState.DENIED);
     return true;
   });
-  // Pages draw their own menus.
+  // Pages draw their own menus and tooltips.
   view.connect("context-menu", () => true);
+  view.connect("notify::has-tooltip", () => {
+    view.has_tooltip = false;
+  });
   view.connect("script-dialog", (_view, dialog) => {
     if (dialog.get_dialog_type() !== WebKit.ScriptDialogType.BEFORE_UNLOAD_CONFIRM) return false;
     dialog.confirm_set_confirmed(rules.onUnloadRefused());

@@ -86,10 +86,6 @@ export function createPage(options: PageOptions): HostPage {
     is_controlled_by_automation: automation,
     settings,
   });
-  // The pages show their own tooltips, in their own colours.
-  view.connect("notify::has-tooltip", () => {
-    view.has_tooltip = false;
-  });
   followLoading(view, options);
 
   let gone = false;

@@ -17,6 +17,8 @@ interface Tip {
 }
 
 let tooltipEl: HTMLElement | null = null;
+/** Of pages without the application's sheets. */
+let look: Partial<CSSStyleDeclaration> = {};
 let showTimer: ReturnType<typeof setTimeout> | undefined;
 let hiddenAt = Number.NEGATIVE_INFINITY;
 /** The element that the tooltip waits or shows for. */
@@ -27,7 +29,8 @@ let pointer: { x: number; y: number } | null = null;
 let removals: MutationObserver | undefined;
 
 /** Called once. Covers every element of the page, also those that are drawn later. */
-export function initEllipsisTooltips(): void {
+export function initEllipsisTooltips(style: Partial<CSSStyleDeclaration> = {}): void {
+  look = style;
   document.addEventListener("pointermove", ({ clientX: x, clientY: y }) => {
     pointer = { x, y };
   });
@@ -115,6 +118,7 @@ function showTooltip({ target, text, isCentred }: Tip): void {
   // biome-ignore lint/performance/useDomNodeTextContent: a hidden label can't be read there.
   if (isCentred && (target as HTMLElement).innerText?.trim() === text) return;
   tooltipEl ??= element("div", { class: "ellipsis-tooltip", role: "tooltip" });
+  Object.assign(tooltipEl.style, look);
   if (!tooltipEl.isConnected) document.body.append(tooltipEl);
   tooltipEl.textContent = text;
   tooltipEl.hidden = false;

@@ -87,6 +87,19 @@ test("an empty page says which of its files is missing or may not run", async ()
   ]);
 });
 
+test("what a button is called is shown as the application does it, on pages without its sheet too", async () => {
+  window.dispatchEvent(new Event("load"));
+  document.body.innerHTML = `<button title="Weiter">›</button>`;
+  const over = new MouseEvent("pointerover", { bubbles: true });
+  document.querySelector("button")?.dispatchEvent(over);
+  const tooltip = await vi.waitFor(() => {
+    const shown = document.querySelector<HTMLElement>("[role=tooltip]");
+    expect(shown?.textContent).toBe("Weiter");
+    return shown;
+  });
+  expect(tooltip?.style.color).toBe("var(--vk-text)");
+});
+
 test("language, locale and texts follow the application", () => {
   const heard: unknown[] = [];
   plugin.onLanguage((language: unknown) => heard.push(language));

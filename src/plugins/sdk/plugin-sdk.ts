@@ -2,6 +2,7 @@
 // leaves one thing behind: the frozen object `VrelkaPlugin`.
 import { afterNextFrame } from "../../basics/common/steps";
 import { wireDropDowns } from "../../frame/page/menus/drop-down";
+import { initEllipsisTooltips } from "../../frame/page/tooltip";
 
 type Handler = (payload: unknown) => unknown;
 type Bag = Record<string, unknown>;
@@ -265,11 +266,30 @@ async function report(problem: string, what: string): Promise<void> {
   document.body.append(paragraph);
 }
 
+/** Every page has the colours, and only some the application's sheet. */
+const TOOLTIP: Partial<CSSStyleDeclaration> = {
+  position: "fixed",
+  zIndex: "1000",
+  maxWidth: "280px",
+  padding: "5px 9px",
+  border: "1px solid var(--vk-border)",
+  borderRadius: "6px",
+  color: "var(--vk-text)",
+  background: "var(--vk-surface)",
+  boxShadow: "0 8px 24px rgb(0 0 0 / 30%)",
+  fontSize: "12px",
+  lineHeight: "1.45",
+  overflowWrap: "anywhere",
+  whiteSpace: "pre-line",
+  pointerEvents: "none",
+};
+
 // The page's own scripts have run by then, so their handlers hear the first event.
 window.addEventListener("load", start, { once: true });
 
 function start(): void {
   post({ type: "ready" });
+  initEllipsisTooltips(TOOLTIP);
   // Only the application's sheet has the look of its lists; other pages keep those of the engine.
   const style = getComputedStyle(document.documentElement);
   if (style.getPropertyValue("--vk-faint")) wireDropDowns();
