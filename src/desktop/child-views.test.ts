@@ -14,6 +14,7 @@ import { createChildViews } from "./page/child-views";
 const views = createChildViews();
 const events = [];
 const note = (event) => events.push(event);
+views.listen(() => {});
 views.listen((event) => note(event.kind === "message" && event.size < 100 ? event.message : event));
 addEventListener("resize", () => note("page: resized"));
 addEventListener("click", ({ clientX, clientY }) => note("page: click " + clientX + " " + clientY));
@@ -120,6 +121,11 @@ test("a long message arrives whole, and before the next one", async () => {
   await happens("gone");
   await run(post(`yield '"a'; yield 'b"'`));
   await happens({ id: 1, text: "ab" });
+
+  await tell(`say({ id: 2, params: ['"😀'.repeat(60_000)] }); say("next")`);
+  await happens("next");
+  const isWhole = `JSON.parse(events.at(-2).params)[0] === '"😀'.repeat(60_000)`;
+  expect(await window.runScript(`[events.at(-2).message, ${isWhole}]`)).toEqual([{ id: 2 }, true]);
 });
 
 test("the view fills its hole, whatever the page shows above it for a while", async () => {

@@ -10,6 +10,8 @@ const LENGTH_COST = 1 / 4096;
 /** So much may come at once, and so much may wait, in milliseconds. */
 const MAX_BURST = 50;
 const MAX_WAITING = 6000;
+/** The window does other things between two pieces of a long one. */
+const PIECE_LENGTH = 65_536;
 /** What is kept of a refused message: enough to answer it. */
 const KEPT_LENGTH = 80;
 
@@ -24,31 +26,49 @@ const report = (what: ChildPageReport) => send(JSON.stringify(what));
 /** When the window is done with all that was posted until now. */
 let busyUntil = 0;
 let flooded = false;
+const waiting: { text: string; turn: number }[] = [];
 
 window.addEventListener("message", ({ source, data }) => {
   if (source !== window[0] || flooded) return;
-  const text = JSON.stringify(describe(data));
-  const now = performance.now();
-  const turn = Math.max(busyUntil, now - MAX_BURST);
-  busyUntil = turn + MESSAGE_COST + text.length * LENGTH_COST;
-  if (turn <= now) return send(text);
-  if (busyUntil <= now + MAX_WAITING) {
-    setTimeout(() => flooded || send(text), turn - now);
-    return;
+  const isIdle = waiting.length === 0;
+  for (const part of describe(data)) {
+    const text = JSON.stringify(part);
+    const turn = Math.max(busyUntil, performance.now() - MAX_BURST);
+    busyUntil = turn + MESSAGE_COST + text.length * LENGTH_COST;
+    waiting.push({ text, turn });
   }
-  flooded = true;
-  report({ kind: "flooded" });
+  if (busyUntil > performance.now() + MAX_WAITING) {
+    flooded = true;
+    waiting.length = 0;
+    report({ kind: "flooded" });
+  } else if (isIdle) {
+    sendDue();
+  }
 });
 
+function sendDue(): void {
+  const now = performance.now();
+  while (waiting[0] && waiting[0].turn <= now) send(waiting.shift()?.text ?? "");
+  if (waiting[0]) setTimeout(sendDue, waiting[0].turn - now);
+}
+
 /** The measured text is what arrives: a byte buffer has next to none, and so never gets through. */
-function describe(data: unknown): ChildPageReport {
-  const text = textOf(data);
-  if (text !== undefined && text.length <= MAX_LENGTH) return { kind: "message", text };
-  const { type, id } = Object(data) as Record<string, unknown>;
-  const keep = (value: unknown) =>
-    typeof value === "string" ? value.slice(0, KEPT_LENGTH) : undefined;
-  const size = text?.length ?? Number.MAX_SAFE_INTEGER;
-  return { kind: "refused", size, message: { type: keep(type), id: keep(id) } };
+function* describe(data: unknown): Generator<ChildPageReport> {
+  const size = textOf(data)?.length ?? Number.MAX_SAFE_INTEGER;
+  const { type, id, params } = Object(data) as Record<string, unknown>;
+  if (size > MAX_LENGTH) {
+    const keep = (value: unknown) =>
+      typeof value === "string" ? value.slice(0, KEPT_LENGTH) : undefined;
+    yield { kind: "refused", size, message: { type: keep(type), id: keep(id) } };
+    return;
+  }
+  const own = params === undefined ? "" : JSON.stringify(params);
+  const text = own + textOf(own ? { ...(data as object), params: undefined } : data);
+  let start = 0;
+  for (; start + PIECE_LENGTH < text.length; start += PIECE_LENGTH) {
+    yield { kind: "beginning", text: text.slice(start, start + PIECE_LENGTH) };
+  }
+  yield { kind: "message", text: text.slice(start), rest: own.length, size };
 }
 
 function textOf(data: unknown): string | undefined {

@@ -54,26 +54,30 @@ export interface ChildViews {
   focus(key: string, from: "before" | "after"): void;
   /** Whether the user's keys go to the view. */
   hasFocus(key: string): Promise<boolean>;
-  /** One listener for all views; answers what ends it. */
+  /** Hears of all views; answers what ends it. */
   listen(listener: (event: ChildViewEvent) => void): () => void;
 }
 
 /**
- * "standing": its process runs, and the address is on its way. "message": `size` is the length of the
- * text that arrived; of too large a message, and of one that can't be written as text, only type and id
- * are left. "flooded": more came than this page could bear, and nothing more will come. "left": Tab went
- * out of the view, which gave the focus back to this page. "ended": its process ended without `close`.
+ * "standing": its process runs, and the address is on its way. "message": `params`, that member of the
+ * message, stays JSON text: it can be long, and this page may only hand it on. `size` is the length of the
+ * whole text; of too large a message, and of one that can't be written as text, only type and id are
+ * left. "flooded": more came than this page could bear, and nothing more will come. "left": Tab went out
+ * of the view, which gave the focus back to this page. "ended": its process ended without `close`.
  */
 export type ChildViewEvent = { key: string } & (
-  | { kind: "message"; message: unknown; size: number }
+  | { kind: "message"; message: unknown; params?: string; size: number }
   | { kind: "standing" }
   | { kind: "left"; by: "before" | "after" }
   | { kind: "flooded" }
   | { kind: "ended" }
 );
 
-interface Posts {
+interface OpenView {
+  /** Of the messages on their way there, in their order. */
   last: Promise<void>;
+  /** The beginning of a message from there. */
+  arrived: string;
 }
 
 /** Between the pieces of a long message, the window does what else there is to do. */
@@ -83,11 +87,17 @@ export function createChildViews(): ChildViews {
   /** Making a view holds up the window, so this page paints first what it shows with it. */
   let painted = Promise.resolve();
   const ask = (request: ChildViewRequest) => void painted.then(() => askWindow(request));
-  /** For each open view the messages on their way, in their order. */
-  const posts = new Map<string, Posts>();
+  const open = new Map<string, OpenView>();
+  const listeners = new Set<(event: ChildViewEvent) => void>();
+  document.addEventListener(CHILD_VIEW, (event) => {
+    const notice = (event as CustomEvent<ChildViewNotice>).detail;
+    const view = open.get(notice.key);
+    const complete = view && read(view, notice);
+    if (complete) for (const listener of [...listeners]) listener(complete);
+  });
 
-  async function send(key: string, view: Posts, text: string, isEnd = true): Promise<void> {
-    for (let start = 0; start < text.length && posts.get(key) === view; start += PIECE_LENGTH) {
+  async function send(key: string, view: OpenView, text: string, isEnd = true): Promise<void> {
+    for (let start = 0; start < text.length && open.get(key) === view; start += PIECE_LENGTH) {
       const end = start + PIECE_LENGTH;
       const piece = { text: text.slice(start, end), isLast: isEnd && end >= text.length };
       await askWindow({ kind: "post-to-view", key, ...piece });
@@ -96,7 +106,7 @@ export function createChildViews(): ChildViews {
 
   async function sendLong(
     key: string,
-    view: Posts,
+    view: OpenView,
     message: object,
     name: string,
     pieces: AsyncIterable<string>,
@@ -114,22 +124,22 @@ export function createChildViews(): ChildViews {
   return {
     open(key, address, { label = "", awake = false } = {}) {
       painted = new Promise(afterNextFrame);
-      posts.set(key, { last: painted });
+      open.set(key, { last: painted, arrived: "" });
       ask({ kind: "open-view", key, address, label, awake });
     },
     label: (key, label) => ask({ kind: "label-view", key, label }),
     close(key) {
-      posts.delete(key);
+      open.delete(key);
       ask({ kind: "close-view", key });
     },
     post(key, message) {
-      const view = posts.get(key);
+      const view = open.get(key);
       if (!view) return;
       const text = JSON.stringify(message) ?? "null";
       view.last = view.last.then(() => send(key, view, text)).catch(() => {});
     },
     async postLong(key, ...message) {
-      const view = posts.get(key);
+      const view = open.get(key);
       if (!view) return;
       const sent = view.last.then(() => sendLong(key, view, ...message));
       view.last = sent.catch(() => {});
@@ -140,18 +150,25 @@ export function createChildViews(): ChildViews {
     focus: (key, from) => ask({ kind: "focus-view", key, from }),
     hasFocus: async (key) => (await askWindow({ kind: "has-focus", key })) === true,
     listen(listener) {
-      const tell = (event: Event) => listener(read((event as CustomEvent<ChildViewNotice>).detail));
-      document.addEventListener(CHILD_VIEW, tell);
-      return () => document.removeEventListener(CHILD_VIEW, tell);
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
     },
   };
 }
 
-function read(notice: ChildViewNotice): ChildViewEvent {
+/** Nothing for the beginning of a message. */
+function read(view: OpenView, notice: ChildViewNotice): ChildViewEvent | undefined {
   const { key } = notice;
+  if (notice.kind === "beginning") {
+    view.arrived += notice.text;
+    return undefined;
+  }
   if (notice.kind === "message") {
-    const { text } = notice;
-    return { key, kind: "message", message: JSON.parse(text), size: text.length };
+    const { rest, size } = notice;
+    const text = view.arrived + notice.text;
+    view.arrived = "";
+    const message: unknown = JSON.parse(text.slice(rest));
+    return { key, kind: "message", message, ...(rest && { params: text.slice(0, rest) }), size };
   }
   if (notice.kind !== "refused") return notice;
   return { key, kind: "message", message: notice.message, size: notice.size };

@@ -71,7 +71,13 @@ export type ChildViewRequest =
 export type ChildPageReport =
   /** It hears orders from now on. */
   | { kind: "standing" }
-  | { kind: "message"; text: string }
+  /** So begins the text of the next message, when that is long. */
+  | { kind: "beginning"; text: string }
+  /**
+   * The text: first the JSON text of the message's member `params`, then, from `rest` on, that of all
+   * others. `size` is what they take together.
+   */
+  | { kind: "message"; text: string; rest: number; size: number }
   /** Too large or no plain data; only this is left of it. */
   | { kind: "refused"; size: number; message: { type?: string; id?: string } }
   | { kind: "flooded" }

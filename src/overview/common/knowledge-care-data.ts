@@ -5,6 +5,7 @@ import { finish, type Steps } from "../../basics/common/steps";
 import {
   foldTitle,
   titlesLinkedFrom,
+  type WikiLink,
   wikiLinksOutsideCode,
 } from "../../editor/common/wikilink-refs";
 import { isArchived, noteTitle } from "../../wiki/common/notes";
@@ -88,6 +89,8 @@ function mergeBrokenLinks(links: BrokenLink[]): BrokenLinkEntry[] {
 }
 
 const noteTitles = new WeakMap<NoteNode, { title: string; folded: string }>();
+/** Only of notes with a broken link: finding the places in a text of megabytes takes a second. */
+const foundLinks = new WeakMap<SearchDocument, WikiLink[]>();
 
 export const { compare: compareTitles } = new Intl.Collator("de", {
   sensitivity: "base",
@@ -117,7 +120,7 @@ function* searchBrokenWikiLinks(
     const { relPath, body } = document;
     const sourceTitle = titles.get(relPath);
     if (sourceTitle === undefined || titlesLinkedFrom(document).every(isKnown)) continue;
-    for (const { target: written, display, start, end } of wikiLinksOutsideCode(body)) {
+    for (const { target: written, display, start, end } of linksOf(document)) {
       const target = written.trim();
       if (!target || known.has(foldTitle(target))) continue;
       const displayText = display?.trim() || target;
@@ -129,6 +132,12 @@ function* searchBrokenWikiLinks(
     (one, other) =>
       compareTitles(one.sourceTitle, other.sourceTitle) || compareTitles(one.target, other.target),
   );
+}
+
+function linksOf(document: SearchDocument): WikiLink[] {
+  const links = foundLinks.get(document) ?? wikiLinksOutsideCode(document.body);
+  foundLinks.set(document, links);
+  return links;
 }
 
 export function findNotesWithoutTags(notes: readonly NoteNode[]): Steps<CareNoteEntry[]> {

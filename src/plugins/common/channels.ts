@@ -42,7 +42,12 @@ export interface PluginsRequests {
   "plugins:getSettings": (id: string) => PluginSettingsView | null;
   "plugins:setSetting": (id: string, key: string, value: SettingValue) => SettingResult;
   "plugins:resetSettings": (id: string) => SettingResult;
-  "plugins:invoke": (pluginId: string, method: string, params: unknown) => PluginInvokeResult;
+  /** The parameters are JSON text, or its bytes. */
+  "plugins:invoke": (
+    pluginId: string,
+    method: string,
+    params: string | Uint8Array,
+  ) => PluginInvokeResult;
   /** No page of it runs any more. */
   "plugins:ended": (pluginId: string) => void;
   "plugins:confirmPlanResult": (planId: string, decision: PlanDecision) => { ok: boolean };

@@ -100,7 +100,8 @@ export function pluginRequests(
     "plugins:invoke": fromMainWindow(
       [askingWindow, anyValue, anyValue, anyValue],
       async (window, id, method, params) => {
-        const answer = await answerPluginCall(system.gate, id, method, params);
+        const text = params instanceof Uint8Array ? new TextDecoder().decode(params) : params;
+        const answer = await answerPluginCall(system.gate, id, method, text);
         // The page has no use for it but to hand it on.
         const isLong = answer.ok && lengthOf(answer.result) > LONG_RESULT;
         return isLong

@@ -18,8 +18,8 @@ export type Message = Record<string, unknown>;
 export type HostProviders = Readonly<Record<string, () => unknown>>;
 
 interface ConversationOptions {
-  /** Hands a request on to the back end. */
-  invoke(page: RunningPage, method: string, parameters: unknown): Promise<PluginInvokeResult>;
+  /** Hands a request on to the back end, the parameters as JSON text. */
+  invoke(page: RunningPage, method: string, parameters: string): Promise<PluginInvokeResult>;
   providers: HostProviders;
   /** What the window answers itself. */
   own: Readonly<Record<string, (page: RunningPage, parameters: Message) => unknown>>;
@@ -43,11 +43,11 @@ export function createConversation(options: ConversationOptions) {
     post(page, { type: "response", id, ok: false, error: { code, message } });
   }
 
-  function forward(page: RunningPage, method: string, sent: unknown) {
+  function forward(page: RunningPage, method: string, sent: string) {
     const provide = Object.hasOwn(providers, method) ? providers[method] : undefined;
     if (!provide) return invoke(page, method, sent);
     const before = provided.get(page) ?? Promise.resolve();
-    const answer = before.then(async () => invoke(page, method, await provide()));
+    const answer = before.then(async () => invoke(page, method, JSON.stringify(await provide())));
     provided.set(
       page,
       answer.catch(() => {}),
@@ -75,8 +75,8 @@ export function createConversation(options: ConversationOptions) {
       return message;
     },
 
-    /** Exactly one answer follows, unless the page ends first. */
-    answer(page: RunningPage, { id, method, params = null }: Message): void {
+    /** Exactly one answer follows, unless the page ends first. The parameters are JSON text. */
+    answer(page: RunningPage, { id, method }: Message, params = "null"): void {
       if (!isText(id, 64)) {
         strike(page, "ungültige Anfrage-Kennung");
         return;
@@ -95,7 +95,8 @@ export function createConversation(options: ConversationOptions) {
         return;
       }
       if (Object.hasOwn(own, method)) {
-        const answer = own[method]?.(page, isRecord(params) ? params : {});
+        const given: unknown = JSON.parse(params);
+        const answer = own[method]?.(page, isRecord(given) ? given : {});
         const result = typeof answer === "string" ? answer : null;
         post(page, { type: "response", id, ok: true, result });
         return;

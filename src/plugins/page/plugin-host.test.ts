@@ -76,10 +76,10 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
-const say = (key: string, message: unknown, size = JSON.stringify(message)?.length ?? 0) =>
-  tell({ kind: "message", key, message, size });
-const ask = (key: string, id: unknown, method: unknown, params?: unknown) =>
-  say(key, { type: "request", id, method, params });
+const say = (key: string, message: unknown, size = 1, params = "null") =>
+  tell({ kind: "message", key, message, size, params });
+const ask = (key: string, id: unknown, method: unknown, params: unknown = null) =>
+  say(key, { type: "request", id, method }, 1, JSON.stringify(params));
 const answers = (key: string) => views.get(key)?.filter(({ type }) => type === "response") ?? [];
 const events = (key: string) =>
   views.get(key)?.flatMap(({ type, name }) => (type === "event" ? [name] : [])) ?? [];
@@ -178,7 +178,8 @@ test("what the window knows takes the place of what the plugin sent", async () =
   await start("one");
   ask("one", "a", "notes.getCurrent", { note: "forged" });
   await wait();
-  expect(invoke).toHaveBeenCalledWith("one", "notes.getCurrent", { note: "the open one" });
+  const given = JSON.stringify({ note: "the open one" });
+  expect(invoke).toHaveBeenCalledWith("one", "notes.getCurrent", given);
 });
 
 test("the open note is sent once at a time, however often a page asks for it", async () => {

@@ -54,8 +54,8 @@ export interface PluginHostOptions {
   started: Promise<unknown>;
   /** Lasts until the application ends. This page is loaded anew for every wiki. */
   memory: Pick<Storage, "getItem" | "setItem">;
-  /** Hands a plugin's request to the back end. */
-  invoke(pluginId: string, method: string, parameters: unknown): Promise<PluginInvokeResult>;
+  /** Hands a plugin's request to the back end, the parameters as JSON text. */
+  invoke(pluginId: string, method: string, parameters: string): Promise<PluginInvokeResult>;
   /** What they answer takes the place of what the plugin sent. */
   providers: HostProviders;
   /** The keys that a panel passes on, since the window hears none of those pressed inside it. */
@@ -144,7 +144,7 @@ export function createPluginHost(options: PluginHostOptions) {
     if (event.kind !== "message") return;
     const message = conversation.accept(page, event.message, event.size);
     if (message?.type === "ready") becomeReady(page);
-    if (message?.type === "request") conversation.answer(page, message);
+    if (message?.type === "request") conversation.answer(page, message, event.params);
   }
 
   function becomeReady(page: RunningPage): void {

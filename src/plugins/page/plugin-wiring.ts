@@ -32,6 +32,9 @@ const LOOK_EVENTS = [
 /** Before all others of notes, the open one is saved: plugins read what the user sees. */
 const METHODS_WITHOUT_SAVE = ["notes.getCurrent", "notes.open", "notes.create"];
 
+/** Longer parameters travel as bytes, which takes far less of the window's time. */
+const LONGEST_TEXT = 65_536;
+
 let host: PluginHost;
 let drawer: PanelDrawer;
 
@@ -83,12 +86,13 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
   return host;
 }
 
-async function invoke(id: string, method: string, given: unknown): Promise<PluginInvokeResult> {
+async function invoke(id: string, method: string, given: string): Promise<PluginInvokeResult> {
   if (method === "plan.propose") await settleOpenText();
   else if (method.startsWith("notes.") && !METHODS_WITHOUT_SAVE.includes(method)) {
     await saveNow().catch(() => {});
   }
-  return vrelkaAPI.pluginsApi.invoke(id, method, given);
+  const isLong = given.length > LONGEST_TEXT;
+  return vrelkaAPI.pluginsApi.invoke(id, method, isLong ? new TextEncoder().encode(given) : given);
 }
 
 /** Answers whether the back end gave the lists; without them everything stays as it is. */

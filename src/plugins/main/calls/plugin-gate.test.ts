@@ -14,7 +14,7 @@ let services: Partial<MethodServices>;
 
 const RIGHTS = ["notes.read", "files.save"];
 
-async function call(method: unknown, params?: unknown, pluginId = "my-plugin") {
+async function call(method: unknown, params: unknown = null, pluginId = "my-plugin") {
   const plugin: PluginGateInfo = {
     plugin: { id: pluginId, folder: pluginId, valid: true, manifest: null, errors: [] },
     status,
@@ -31,7 +31,7 @@ async function call(method: unknown, params?: unknown, pluginId = "my-plugin") {
       ...services,
     }),
   });
-  const answer = await answerPluginCall(gate, pluginId, method, params);
+  const answer = await answerPluginCall(gate, pluginId, method, JSON.stringify(params));
   return answer.ok ? answer.result : answer.error.code;
 }
 
@@ -74,7 +74,6 @@ test("the size of a call is bounded, and inner failures tell the plugin nothing"
   const text = "x".repeat(1_048_574);
   expect(await call("app.getInfo", text)).toMatchObject({ apiVersion: 1 });
   expect(await call("app.getInfo", `${text}x`)).toBe("TOO_LARGE");
-  expect(await call("app.getInfo", 1n)).toBe("TOO_LARGE");
   services.getAccessRules = () => {
     throw new Error("/home/anna/secret");
   };
@@ -96,7 +95,7 @@ test("who asks for too much waits, and nobody else does", async () => {
   });
   const order: string[] = [];
   const ask = (id: string) =>
-    gate.invoke(id, "much", null).then(
+    gate.invoke(id, "much", "null").then(
       () => order.push(id),
       ({ code }) => order.push(code),
     );
@@ -107,7 +106,7 @@ test("who asks for too much waits, and nobody else does", async () => {
 
   const left = [ask("greedy"), ask("greedy")];
   // Later the user would be somewhere else.
-  await gate.invoke("greedy", "files.save", null);
+  await gate.invoke("greedy", "files.save", "null");
   expect(order.at(-1)).toBe("dialog");
   pace.forget("greedy");
   await Promise.all(left);

@@ -9,7 +9,8 @@ import { PluginGateError, type PluginGateInfo, type PluginMethodTable } from "./
 export const MAX_INVOKE_BYTES = 1024 * 1024;
 
 export interface PluginGate {
-  invoke(pluginId: string, methodName: unknown, params: unknown): Promise<unknown>;
+  /** The parameters are JSON text. */
+  invoke(pluginId: string, methodName: unknown, params: string): Promise<unknown>;
 }
 
 export function createPluginGate({
@@ -49,7 +50,8 @@ export function createPluginGate({
         pace.countMessage(pluginId, params);
         const { isPatient, answer } = pace.measure(pluginId, () => {
           const { method, context } = admit(pluginId, methodName);
-          return { isPatient: method.isPatient, answer: method.handler(context, params) };
+          const answer = method.handler(context, JSON.parse(params));
+          return { isPatient: method.isPatient, answer };
         });
         if (isPatient) leave();
         const result = await answer;
@@ -73,10 +75,10 @@ export async function answerPluginCall(
     ok: false,
     error: { code, message },
   });
-  if (typeof pluginId !== "string" || typeof method !== "string") {
+  if (typeof pluginId !== "string" || typeof method !== "string" || typeof params !== "string") {
     return refuse("BAD_REQUEST", tMain("err.plugin.badRequest"));
   }
-  if (isTooLarge(params)) return refuse("TOO_LARGE", tMain("err.plugin.tooLarge"));
+  if (params.length > MAX_INVOKE_BYTES) return refuse("TOO_LARGE", tMain("err.plugin.tooLarge"));
   try {
     return { ok: true, result: await gate.invoke(pluginId, method, params) };
   } catch (error) {
@@ -98,13 +100,5 @@ function refuseInactive(status: PluginStatus): void {
       throw new PluginGateError("PLUGIN_DISABLED", tMain("err.pl.pluginDisabled"));
     case "needs-approval":
       throw new PluginGateError("PLUGIN_NEEDS_APPROVAL", tMain("err.gate.needsApproval"));
-  }
-}
-
-function isTooLarge(params: unknown): boolean {
-  try {
-    return (JSON.stringify(params ?? null) ?? "null").length > MAX_INVOKE_BYTES;
-  } catch {
-    return true;
   }
 }
