@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -124,6 +125,31 @@ test("who goes to the search before the next note stands keeps the focus there, 
   await press("Linde");
   await searchDuring(() => press(Key.ENTER), "Linde");
   await expectEveryWordOnce();
+});
+
+test("what is typed right after a click stands where the click was, however busy the page is", async () => {
+  const { click, driver, find, wait } = application;
+  await openNote(OAK);
+  await find(".cm-content:focus");
+  const [x, y] = await driver.executeScript<[string, string]>(`
+    const { x, y } = document.querySelector(".cm-content").getBoundingClientRect();
+    return [screenX + x + 50, screenY + y + 10].map((one) => one.toFixed())`);
+  await click("#navSearch");
+  await driver.executeScript(`setTimeout(() => {
+    const end = performance.now() + 1000;
+    while (performance.now() < end);
+  }, 50)`);
+  await delay(100);
+  // The window system's own events: the driver's wait for each other.
+  const hands = ["mousemove", "500", "500", "mousemove", x, y, "click", "1", "type", "Erle"];
+  execFileSync("xdotool", hands);
+  const text = () =>
+    driver.executeScript("return document.querySelector('.cm-content').textContent");
+  await wait(
+    async () => String(await text()).includes("Erle"),
+    "the whole word stands in the note",
+  );
+  expect(await (await find("#navSearch")).getAttribute("value")).toBe("");
 });
 
 test("nothing that ends by itself takes a word from whoever writes", async () => {

@@ -368,6 +368,8 @@ declare module "gi://Gdk?version=3.0" {
     class Event {
       static new(type: number): Event;
       set_device(device: Device): void;
+      copy(): Event;
+      get_event_type(): number;
       get_state(): [found: boolean, state: number];
       get_keyval(): [found: boolean, key: number];
       get_keycode(): [found: boolean, code: number];
@@ -440,6 +442,8 @@ declare module "gi://Gtk?version=3.0" {
       /** In its own window, which need not be the one in use. */
       readonly is_focus: boolean;
       grab_focus(): void;
+      /** Handles it as if it came from the window system. */
+      event(event: Gdk.Event): boolean;
       queue_resize(): void;
       get_window(): Gdk.Window | null;
       get_allocated_width(): number;

@@ -51,5 +51,6 @@ window.addEventListener(
   { capture: true },
 );
 
+window.addEventListener("pointerdown", () => void askHost({ kind: "pressed" }), { capture: true });
 document.addEventListener("DOMContentLoaded", () => void askHost({ kind: "ready" }));
 completeFileEvents(askHost);

@@ -13,6 +13,7 @@ import type {
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
+import { keepClickOrder } from "./click-order";
 import { followIncomingFiles } from "./incoming-files";
 import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
@@ -88,6 +89,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   });
   if (resizable) watchEdges(window, view);
+  const pressHeard = keepClickOrder(view);
   const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
   const children = createChildViews(page, context, host);
   window.add(children.overlay);
@@ -163,6 +165,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if (request.kind === "pasted-files") return incoming.takePasted();
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();
+    if (request.kind === "pressed") pressHeard();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
       if (mirror.state.maximized) window.unmaximize();

@@ -33,6 +33,8 @@ export type RelayAnswer = { text: string } | { error: string };
 export type WindowRequest =
   | ChildViewRequest
   | { kind: "ready" }
+  /** It has heard of a press of the mouse. */
+  | { kind: "pressed" }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
   /** Both answer `OfferedFile[]`. */
