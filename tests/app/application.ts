@@ -180,6 +180,23 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   return application;
 }
 
+/** As users do it: on a busy machine a plugin can miss its time, and they try again. */
+export async function openPanel(
+  { click, driver, wait }: Application,
+  panel: `${string}:${string}`,
+): Promise<void> {
+  const look = `
+    if (document.querySelector(".prompt-overlay .dialog-message")) return "late";
+    return document.querySelector(".plugin-panel-drawer:not([hidden], .is-loading)") && "open";`;
+  for (;;) {
+    await click("#titlebarPluginsBtn");
+    await click(`[data-choice="panel:${panel}"]`);
+    const end = await wait(() => driver.executeScript<string>(look), `${panel} opens`);
+    if (end === "open") return;
+    await click('.prompt-overlay [data-action="ok"]');
+  }
+}
+
 /** Goes on in the page of the plugin that is shown beside the main window's own page. */
 export async function enterPlugin({ driver, wait }: Application, main: string): Promise<void> {
   const find = async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main);

@@ -3,7 +3,13 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
+import {
+  type Application,
+  enterPlugin,
+  openPanel,
+  readNoteFile,
+  startApplication,
+} from "./application";
 
 const GARDEN = "Haus/Garten/Rosen.md";
 const TAXES = "Haus/Geld/Steuer.md";
@@ -78,8 +84,7 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
       .sendKeys(...keys)
       .perform();
 
-  await click("#titlebarPluginsBtn");
-  await click('[data-choice="panel:aufgaben-kalender:tasks"]');
+  await openPanel(application, "aufgaben-kalender:tasks");
   await enterPanel();
   const line = await driver.executeScript<string>(
     "return getComputedStyle(document.querySelector('.views [aria-pressed=true]')).boxShadow",

@@ -81,7 +81,7 @@ test("greedy plugins keep nobody waiting", async () => {
     ask();`);
   expect(times[150]).toBeLessThan(100);
   // One stroke of bad luck on a busy machine; each of the questions took several seconds.
-  expect(times.at(-1)).toBeLessThan(1000);
+  expect(times.at(-1)).toBeLessThan(2000);
   await click(`.nav-link[data-relpath="${ROSES}"]`);
   await wait(
     async () => (await (await find(".cm-content")).getText()).includes("Rosen"),

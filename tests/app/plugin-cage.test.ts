@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { enterPlugin, ROOT, startApplication } from "./application";
+import { enterPlugin, openPanel, ROOT, startApplication } from "./application";
 
 test("a plugin finds no way out of its cage", async () => {
   let connections = 0;
@@ -38,11 +38,10 @@ test("a plugin finds no way out of its cage", async () => {
       );
     },
   });
-  const { driver, find, click, wait } = application;
+  const { driver, find, wait } = application;
   await find(".nav-top");
   const main = await driver.getWindowHandle();
-  await click("#titlebarPluginsBtn");
-  await click('[data-choice="panel:prisoner:cell"]');
+  await openPanel(application, "prisoner:cell");
   await enterPlugin(application, main);
   await wait(() => driver.executeScript("return window.allTried"), "all ways are tried");
   const results = await driver.executeScript<Record<string, string>>("return results");

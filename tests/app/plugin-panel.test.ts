@@ -4,7 +4,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { type Application, startApplication } from "./application";
+import { type Application, openPanel, startApplication } from "./application";
 import { type Session, startSession } from "./session";
 
 const ROSES = "Haus/Garten/Rosen.md";
@@ -73,10 +73,9 @@ function stored(): { notes?: string[]; focus?: string; typed?: string } {
 }
 
 test("a plugin works beside the note and is gone when it is switched off", async () => {
-  const { driver, click, find, wait } = application;
+  const { driver, find, wait } = application;
   const editorText = () => ask<string>("return document.querySelector('.cm-content').textContent");
-  await click("#titlebarPluginsBtn");
-  await click('[data-choice="panel:garden:list"]');
+  await openPanel(application, "garden:list");
   await wait(() => stored().notes, "the panel is there");
   expect(stored().notes).toEqual(["Rosen"]);
   session.press("x");
@@ -109,7 +108,7 @@ test("a plugin works beside the note and is gone when it is switched off", async
 });
 
 test("a panel that grabs the focus gets nothing of the password", async () => {
-  const { driver, click, find, wait } = application;
+  const { driver, find, wait } = application;
   const unlock = async () => {
     await find("#lockScreenPassword:focus");
     session.press(..."geheim", "Return");
@@ -118,8 +117,7 @@ test("a panel that grabs the focus gets nothing of the password", async () => {
   await ask("return vrelkaAPI.settings.setAppLockPassword({ newPassword: 'geheim' })");
   await driver.navigate().refresh();
   await unlock();
-  await click("#titlebarPluginsBtn");
-  await click('[data-choice="panel:garden:list"]');
+  await openPanel(application, "garden:list");
   await wait(() => stored().notes, "the panel is there");
   session.press("g");
   await wait(() => stored().typed === "g", "it grabs the focus");

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, openPanel, readNoteFile, startApplication } from "./application";
 import { type Session, startSession } from "./session";
 
 const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
@@ -77,16 +77,10 @@ afterAll(async () => {
   session.stop();
 });
 
-async function openPanel(id: string): Promise<void> {
-  await application.click("#titlebarPluginsBtn");
-  await application.click(`[data-choice="panel:pushy:${id}"]`);
-  await application.find(".plugin-panel-drawer:not([hidden], .is-loading)");
-}
-
 test("a panel opens nothing over a note in which somebody writes", async () => {
   const { find, wait } = application;
   await application.click(`.nav-link[data-relpath="${BREAD}"]`);
-  await openPanel("pushy");
+  await openPanel(application, "pushy:pushy");
   await wait(async () => {
     hands("key", "x");
     await delay(200);
@@ -118,7 +112,7 @@ test("clicks that are meant for a panel approve nothing", async () => {
   const { driver, find, wait } = application;
   // There the dialog lies over the panel.
   await driver.manage().window().setRect({ width: 900, height: 700 });
-  await openPanel("game");
+  await openPanel(application, "pushy:game");
   await wait(async () => {
     click(await placeOf(".plugin-panel-body"));
     return ask("return document.querySelector('.plan-dialog')");
