@@ -333,9 +333,12 @@ byId("tasks").addEventListener("keydown", (event) => {
 
 document.addEventListener("keydown", (event) => {
   const isTyping = event.target.matches("input:not([type='checkbox']), select");
-  if (plainKey(event) !== "n" || isTyping) return;
+  const isNowhere = event.target === document.body;
+  const key = plainKey(event);
+  if (key === "n" && !isTyping) newTask();
+  else if (key === "ArrowDown" && isNowhere) taskBoxes()[0]?.focus();
+  else return;
   event.preventDefault();
-  newTask();
 });
 
 for (const type of ["pointerdown", "keydown"]) {
