@@ -12,7 +12,11 @@ beforeEach(async () => {
   session = await startSession();
   application = await startApplication({
     notes: { [ROSES]: "# Rosen\n" },
-    config: { editor: { autoSave: 0 }, categoryStartupBehavior: "allOpen" },
+    config: {
+      editor: { autoSave: 0 },
+      categoryStartupBehavior: "allOpen",
+      searchHistory: ["Frühjahr"],
+    },
     environment: session.environment,
   });
   const { driver, find } = application;
@@ -39,6 +43,11 @@ const focusIsIn = (selector: string) =>
 
 test("a locked wiki opens for its password alone, after a pause that is counted down", async () => {
   const { driver, click, find, wait } = application;
+  // The back end is locked by now, as it is when the application starts.
+  await driver.navigate().refresh();
+  await focusIsIn("#lockScreenPassword");
+  const project = await driver.executeScript("return vrelkaAPI.getCurrentProject()");
+  expect(JSON.stringify(project)).not.toContain("Frühjahr");
   const unlock = await find("#lockScreenUnlock");
   await driver.executeScript(`
     window.labels = [];
@@ -58,6 +67,8 @@ test("a locked wiki opens for its password alone, after a pause that is counted 
   await driver.executeScript("return vrelkaAPI.clipboard.writeText('ß')");
   session.press("ctrl+v", "Return");
   await find(".nav-top");
+  await click("#navSearch");
+  expect(await (await find(".search-history-item")).getProperty("textContent")).toBe("Frühjahr");
 });
 
 test("locking keeps and saves what was just written, and leaves only the window to use", async () => {

@@ -10,7 +10,7 @@ import { saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { updateDynamicI18nTexts } from "./language";
-import { followSettings, wikiSetting } from "./live-config";
+import { adoptConfig, followSettings, wikiSetting } from "./live-config";
 import { wireSidebarContextMenuTriggers } from "./menus/sidebar-context-menu";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
@@ -40,6 +40,11 @@ export async function init(): Promise<void> {
   followSettings(["incoming"], ({ incoming }) => showIncomingLink(incoming.showInSidebar));
   wireLockButton();
   await features.lock.waitForUnlock();
+  if (isAppLockEnabled(state.project.config)) {
+    // Until now the back end has kept back what speaks of notes.
+    const { config } = await vrelkaAPI.getCurrentProject();
+    if (config) adoptConfig(config);
+  }
 
   await saveStartDesign();
   void features.system.showPendingDiagnosticNotice();

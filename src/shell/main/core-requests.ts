@@ -8,6 +8,7 @@ import {
 } from "../../bridge/main/registry";
 import { getMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { chooseLanguage } from "../../i18n/main/language-requests";
+import { PRIVATE_SETTINGS } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { cloneProjectConfigForRenderer } from "../../wiki/main/project";
 import { createFailureCounter, setMainProcessLockState, verifyAppLock } from "./app-lock";
@@ -28,6 +29,10 @@ const CLIPBOARD_LIMIT = 10 * 1024 * 1024;
 export function shellRequests(shell: Shell): AnswersOf<"shell"> {
   const { desktop } = shell;
   const unlockFailures = createFailureCounter();
+  const openWiki = () => {
+    const { path, config } = shell.currentProject;
+    return { path, config: config && cloneProjectConfigForRenderer(config) };
+  };
   return {
     ...windowRequests(shell),
     "app:getVersion": fromMainWindow([], () => shell.version),
@@ -87,9 +92,12 @@ export function shellRequests(shell: Shell): AnswersOf<"shell"> {
       (window) => moveProjectFolder(shell, window),
       { whileLocked: () => ({ moved: false, error: tMain("err.noProject") }) },
     ),
-    "project:getCurrent": fromMainWindow([], () => {
-      const { path, config } = shell.currentProject;
-      return { path, config: config && cloneProjectConfigForRenderer(config) };
+    "project:getCurrent": fromMainWindow([], openWiki, {
+      whileLocked() {
+        const { path, config } = openWiki();
+        for (const key of PRIVATE_SETTINGS) delete config?.[key];
+        return { path, config };
+      },
     }),
   };
 }

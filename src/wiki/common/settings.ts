@@ -122,6 +122,17 @@ export function readSetting<Key extends SettingKey>(
   return value as SettingValues[Key];
 }
 
+/** They name notes, or hold what the user has written: a page gets them when the lock is open. */
+export const PRIVATE_SETTINGS = [
+  "savedCollapsedGroups",
+  "childOrder",
+  "categoryIcons",
+  "noteScrollPositions",
+  "customTemplates",
+  "recentWikilinkTargets",
+  "searchHistory",
+] as const satisfies readonly SettingKey[];
+
 /** Whatever counts as true means on: in doubt a wiki stays closed. */
 export function isAppLockEnabled(config: ProjectConfig | null): boolean {
   return Boolean((config?.appLock as { enabled?: unknown } | null | undefined)?.enabled);
