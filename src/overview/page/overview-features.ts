@@ -12,40 +12,42 @@ import { prepareStats, renderStatsPage, renderStatsPageDesign2 } from "./stats";
 import { renderTagsOverview, renderTagsOverviewDesign2 } from "./tags";
 import { renderTrash, renderTrashDesign2, renderTrashDesign4 } from "./trash";
 
+const prepare = () => ({ ready: prepareDashboard() });
+
 export const overviewViews = {
   home: {
     classic: renderHome,
     design2: renderHomeDesign2,
     design4: renderHomeDesign4,
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   "knowledge-care": {
     classic: renderKnowledgeCare,
     design2: renderKnowledgeCareDesign2,
     design4: renderKnowledgeCareDesign4,
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   archive: {
     classic: renderArchive,
     design2: renderArchiveDesign2,
     design4: renderArchiveDesign4,
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   trash: {
     classic: renderTrash,
     design2: renderTrashDesign2,
     design4: renderTrashDesign4,
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   tags: {
     classic: () => renderTagsOverview(),
     design2: () => renderTagsOverviewDesign2(),
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   "tags/": {
     classic: renderTagsOverview,
     design2: renderTagsOverviewDesign2,
-    prepare: () => ({ ready: prepareDashboard() }),
+    prepare,
   },
   stats: {
     classic: renderStatsPage,
