@@ -7,6 +7,7 @@ import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
 import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
 import { type Backups, connectBackups } from "./backup/main/connect-backups";
 import { exportRequests } from "./backup/main/export-requests";
+import { followWork } from "./backup/main/running-exports";
 import { messageOf } from "./basics/common/errors";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { exchangeBytes } from "./bridge/main/window-bridge";
@@ -240,7 +241,8 @@ function startFeatures(
         authorizeDialogPath,
         isAuthorizedDialogPath: isAuthorized,
         validateBackupDestinationAccess,
-        restoreBackupToNewFolder,
+        restoreBackupToNewFolder: (zip, folder, options) =>
+          followWork((signal) => restoreBackupToNewFolder(zip, folder, { ...options, signal })),
       }),
     sync: () => syncRequests(syncOptions),
     system: () =>

@@ -15,6 +15,7 @@ import { requireProjectConfig } from "../../wiki/main/project";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { restoreBackupToNewFolder } from "./backup-restore";
 import { checkExtractionBudget } from "./restore-checks";
+import { finishExportsBeforeQuit, followWork } from "./running-exports";
 import { zipProjectTo } from "./wiki-archive";
 
 const CONFIG = ".wiki-config.json";
@@ -60,6 +61,27 @@ test("a backup comes back as the same wiki, but as one of its own", async () => 
   }
   expect(readFileSync(join(first, "film.mp4"))).toEqual(film);
   expect(JSON.parse(readFileSync(join(first, CONFIG), "utf8"))).toEqual(settings);
+});
+
+test("the end of the application waits for a restore, or stops it, which leaves nothing behind", async () => {
+  const notes = Object.fromEntries(Array.from({ length: 100 }, (_, n) => [`${n}.md`, "Text"]));
+  const parent = createTestWiki().path;
+  const zip = join(createTestWiki().path, "backup.zip");
+  await zipProjectTo(createTestWiki({ ...notes, [CONFIG]: "{}" }).path, zip);
+  for (const graceMs of [0, 60_000]) {
+    let restore: Promise<string> | undefined;
+    await new Promise<void>((quit) => {
+      // The first notes have been unpacked by then.
+      const onProgress = (share: number) => {
+        if (share > 0.1) quit(finishExportsBeforeQuit(graceMs));
+      };
+      restore = followWork((signal) =>
+        restoreBackupToNewFolder(zip, parent, { onProgress, signal }),
+      ).catch(({ code }) => code);
+    });
+    expect(readdirSync(parent)).toEqual(graceMs ? ["Wiki-wiederhergestellt"] : []);
+    expect(await restore).toBe(graceMs ? join(parent, "Wiki-wiederhergestellt") : "BACKUP_ABORTED");
+  }
 });
 
 test.each([

@@ -50,6 +50,8 @@ export interface RestoreOptions {
   onNotice?: (code: RestoreNotice) => void;
   /** Hears which share is done, from 0 to 1. */
   onProgress?: (share: number) => void;
+  /** Ends the restore, which then leaves nothing behind. */
+  signal?: AbortSignal;
 }
 
 const PARTIAL = ".partial";
@@ -66,7 +68,7 @@ const PASSES = 3;
 export async function restoreBackupToNewFolder(
   zipPath: string,
   parentDir: string,
-  { allowCorrupt, onNotice = () => {}, onProgress = () => {} }: RestoreOptions = {},
+  { allowCorrupt, onNotice = () => {}, onProgress = () => {}, signal }: RestoreOptions = {},
 ): Promise<string> {
   await requireParent(zipPath, parentDir);
   const archive = await open(zipPath);
@@ -77,8 +79,8 @@ export async function restoreBackupToNewFolder(
     const size = await requireSpace(zip, archive, parentDir);
     const files = zip.entries.filter(({ isFolder }) => !isFolder).length;
     const onBytes = countTo(PASSES * size + 2 * BYTES_PER_FILE * files, onProgress);
-    const options = { allowCorrupt: allowCorrupt === true, onNotice, onBytes };
-    const fault = damage ?? (await findDamage(zip, onBytes));
+    const options = { allowCorrupt: allowCorrupt === true, onNotice, onBytes, signal };
+    const fault = damage ?? (await findDamage(zip, options));
     // Only the user can say that a part of the wiki is better than none.
     if (fault && !allowCorrupt) throw Object.assign(fault as RestoreError, { corruptFiles: [] });
     await removeStalePartials(parentDir);
@@ -147,10 +149,10 @@ async function requireSpace(
 /** Nothing for an archive that can be read from beginning to end. */
 async function findDamage(
   zip: ZipArchive,
-  onBytes: Restore["onBytes"],
+  { onBytes, signal }: Pick<Restore, "onBytes" | "signal">,
 ): Promise<Partial<ZipError> | undefined> {
   try {
-    await validateOpenBackup(zip, onBytes);
+    await validateOpenBackup(zip, onBytes, signal);
     return undefined;
   } catch (error) {
     if (codeOf(error) === "BACKUP_ZIP_INTEGRITY") return error as ZipError;
@@ -180,11 +182,11 @@ function uniqueFolder(parentDir: string, name: string): string {
 }
 
 async function restoreInto(zip: ZipArchive, restore: Restore): Promise<void> {
-  const { folder, allowCorrupt, onNotice, onBytes } = restore;
+  const { folder, allowCorrupt, onNotice } = restore;
   if (!isBackup(zip)) throw restoreError("UNSAFE");
   const checksums = await readChecksums(zip, findFile(zip, BACKUP_MANIFEST_NAME), restore);
   const { files, damaged } = await unpack(zip, restore);
-  const digests = await digestFiles(files, onBytes);
+  const digests = await digestFiles(files, restore);
   const differing = Object.entries(checksums ?? {})
     .map(([path, digest]) => ({ path: normalizeZipEntryPath(path), digest }))
     .filter(({ path, digest }) => !isSkippedEntry(path) && digests.get(path) !== digest);

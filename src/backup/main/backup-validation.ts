@@ -52,8 +52,9 @@ export async function validateVrelkaWikiBackup(
 export async function validateOpenBackup(
   zip: ZipArchive,
   onRead: (bytes: number) => void,
+  signal?: AbortSignal,
 ): Promise<void> {
-  requireProjectConfig(await validateZipEntryData(zip, { onRead }));
+  requireProjectConfig(await validateZipEntryData(zip, { onRead, signal }));
 }
 
 /** Never fails, and checks an unchanged file only once in a run of the application. */

@@ -8,7 +8,7 @@ import { takeTurns } from "../../basics/main/turns";
 import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../basics/main/zip-paths";
 import type { ZipArchive, ZipEntry } from "../../basics/main/zip-reader";
 import { tMain } from "../../i18n/main/i18n-main";
-import { type BackupError, backupError } from "./backup-error";
+import { type BackupError, backupError, stopIfAborted } from "./backup-error";
 import { isSkippedEntry, isSymlinkEntry, isUnsafeEntryPath, restoreError } from "./restore-checks";
 
 export type RestoreNotice = "damagedArchive" | "newerFormat" | "noManifest" | "skippedLinks";
@@ -19,6 +19,7 @@ export interface Restore {
   onNotice: (code: RestoreNotice) => void;
   /** Hears of every portion that was read, unpacked or read back. */
   onBytes: (bytes: number) => void;
+  signal: AbortSignal | undefined;
 }
 
 export interface Unpacked {
@@ -37,13 +38,14 @@ const AT_ONCE = 8;
 export const BYTES_PER_FILE = 100_000;
 
 export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacked> {
-  const { folder, allowCorrupt, onNotice, onBytes } = restore;
+  const { folder, allowCorrupt, onNotice, onBytes, signal } = restore;
   const unpacked: Unpacked = { files: new Map(), damaged: new Set() };
   const made = new Set<string>();
   let hasLinks = false;
   const nextTurn = takeTurns();
   for (const entry of zip.entries) {
     await nextTurn();
+    stopIfAborted(signal);
     const path = normalizeZipEntryPath(entry.name);
     if (isUnsafeEntryPath(path)) throw restoreError("UNSAFE");
     if (isSymlinkEntry(entry)) {
@@ -103,11 +105,12 @@ async function unpackFile(
 /** Of what really lies on the disk. Several at once share the waits for it. */
 export async function digestFiles(
   files: Map<string, string>,
-  onBytes: Restore["onBytes"],
+  { onBytes, signal }: Pick<Restore, "onBytes" | "signal">,
 ): Promise<Map<string, string>> {
   const digests = new Map<string, string>();
   const rest = [...files];
   while (rest.length > 0) {
+    stopIfAborted(signal);
     await Promise.all(
       rest.splice(-AT_ONCE).map(async ([path, diskPath]) => {
         await flushToDisk(diskPath).catch(() => {});

@@ -1,11 +1,13 @@
-// The exports that are being written: the page shows them, and the end of the application waits for them.
+// What is being written at the moment, exports and restored wikis: the end of the application waits for it,
+// and the page shows the exports.
 import { sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import type { RunningExport } from "../common/channels";
 import { inPercent } from "../common/progress";
 import { finishOrStop, QUIT_GRACE_MS, type StoppableWork } from "./grace";
 
-const running = new Map<StoppableWork, RunningExport>();
+/** Null for what shows itself. */
+const running = new Map<StoppableWork, RunningExport | null>();
 
 export function isExportInProgress(): boolean {
   return running.size > 0;
@@ -17,20 +19,33 @@ export async function followExport(
   getMainWindow: () => DesktopWindow | undefined,
   write: (signal: AbortSignal, onProgress: (share: number) => void) => Promise<void>,
 ): Promise<void> {
-  const work: StoppableWork = { ended: Promise.resolve(), stop: new AbortController() };
-  const tell = () => sendEvent(getMainWindow(), "export:running", [...running.values()]);
-  const show = (percent: number | null) => {
-    running.set(work, { kind, percent });
-    tell();
+  const tell = () => {
+    const exports = [...running.values()].filter((one) => one !== null);
+    sendEvent(getMainWindow(), "export:running", exports);
   };
-  show(kind === "zip" ? 0 : null);
-  const writing = write(work.stop.signal, inPercent(show));
-  work.ended = writing.catch(() => {});
+  const writing = followWork((signal, work) => {
+    const show = (percent: number | null) => {
+      running.set(work, { kind, percent });
+      tell();
+    };
+    show(kind === "zip" ? 0 : null);
+    return write(signal, inPercent(show));
+  });
+  await writing.finally(tell);
+}
+
+/** `write` gives up and leaves nothing behind once the signal says so. */
+export async function followWork<Result>(
+  write: (signal: AbortSignal, work: StoppableWork) => Promise<Result>,
+): Promise<Result> {
+  const work: StoppableWork = { ended: Promise.resolve(), stop: new AbortController() };
+  running.set(work, null);
   try {
-    await writing;
+    const writing = write(work.stop.signal, work);
+    work.ended = writing.catch(() => {});
+    return await writing;
   } finally {
     running.delete(work);
-    tell();
   }
 }
 
