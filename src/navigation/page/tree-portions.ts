@@ -16,6 +16,8 @@ const KEEP_WITHIN = 1.5;
 const DROPPED_AT_ONCE = 4;
 /** What the user has just asked for comes first. */
 const QUIET_MS = 400;
+/** Who goes on and on leaves no quiet moment, and every row more slows down the next steps. */
+const MOST_FAR = 24;
 
 type BuildRow = (node: TreeNode) => HTMLElement;
 
@@ -56,7 +58,9 @@ export function portionItems(
 /** Builds what has come into sight. What is near follows in the next frames, and what is far goes. */
 export function updatePortions(): void {
   const known = portions.length;
-  for (const { portion, screens } of measurePortions()) if (screens === 0) buildRows(portion);
+  const measured = measurePortions();
+  for (const { portion, screens } of measured) if (screens === 0) buildRows(portion);
+  for (const { portion } of measured.filter(isFar).slice(MOST_FAR)) dropRows(portion);
   // Open categories among the new rows bring portions of their own.
   if (portions.length > known) updatePortions();
   nearbyWork?.stop();
@@ -72,8 +76,6 @@ function* updateNearby(): Steps<void> {
     const isWaiting = ({ portion, screens }: Measured) =>
       screens <= BUILD_WITHIN && portion.rows.length === 0;
     const next = measured.find(isWaiting);
-    const isFar = ({ portion, screens }: Measured) =>
-      screens > KEEP_WITHIN && portion.rows.length > 0 && !isUsed(portion);
     const far = measured.filter(isFar).slice(0, DROPPED_AT_ONCE);
     for (const { portion } of far) dropRows(portion);
     if (next) buildRows(next.portion);
@@ -87,6 +89,9 @@ interface Measured {
   /** How far it is from the visible part. */
   screens: number;
 }
+
+const isFar = ({ portion, screens }: Measured): boolean =>
+  screens > KEEP_WITHIN && portion.rows.length > 0 && !isUsed(portion);
 
 /** All are measured before the first one changes, so that the page is laid out only once. */
 function measurePortions(): Measured[] {

@@ -3,6 +3,7 @@
 import { insertTyped } from "../../../editor/page/editor";
 import { claimFocus } from "../attention";
 import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
+import { countLeftView } from "../engine-memory";
 import { features } from "../features";
 import { focusContentIfLost, focusedElement } from "../focus";
 import { showsOpenNote } from "../view-mode";
@@ -158,6 +159,7 @@ async function commitNavigation(
   if (features.search.isSearchDropdownOpen()) features.search.closeSearchDropdown();
   await render(prepared);
   focusContentIfLost();
+  countLeftView();
 }
 
 /**
