@@ -104,17 +104,22 @@ test.each([
   expect(existsSync(join(parent, "../flucht.md")) || existsSync("/tmp/flucht.md")).toBe(false);
 });
 
-test("a symbolic link is not created, and nothing is written through it", async () => {
+test("a symbolic link is not created, nothing is written through it, and a note is none", async () => {
   const outside = createTestWiki();
-  const zip = await createTestArchive({ [CONFIG]: "{}", tor: outside.path, "tor/a.md": "hinaus" });
+  const tor = { tor: outside.path, "tor/a.md": "hinaus" };
+  const zip = await createTestArchive({ [CONFIG]: "{}", "Dach.md": "Ziegel\n", ...tor });
   const bytes = readFileSync(zip);
-  const attributes = bytes.indexOf("PK\x01\x02", bytes.indexOf("PK\x01\x02") + 4, "latin1") + 38;
-  bytes.writeUInt32LE((0o120777 << 16) >>> 0, attributes);
+  for (const name of ["Dach.md", "tor"]) {
+    // Where the directory names it for the first time.
+    const place = bytes.indexOf(name, bytes.indexOf("PK\x01\x02", "latin1"));
+    bytes.writeUInt32LE((0o120777 << 16) >>> 0, place - 8);
+  }
   writeFileSync(zip, bytes);
   const onNotice = vi.fn();
   const folder = await restoreBackupToNewFolder(zip, createTestWiki().path, { onNotice });
   expect(onNotice.mock.calls.flat()).toEqual(["noManifest", "skippedLinks"]);
   expect(readFileSync(join(folder, "tor/a.md"), "utf8")).toBe("hinaus");
+  expect(readFileSync(join(folder, "Dach.md"), "utf8")).toBe("Ziegel\n");
   expect(outside.files()).toEqual([]);
 });
 

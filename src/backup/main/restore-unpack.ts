@@ -34,6 +34,7 @@ export interface RestoreError extends BackupError {
 }
 
 const AT_ONCE = 8;
+const LONGEST_PATH = 4096;
 /** How much could be read while one more file is made, and again while the disk takes it in. */
 export const BYTES_PER_FILE = 100_000;
 
@@ -48,7 +49,7 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
     stopIfAborted(signal);
     const path = normalizeZipEntryPath(entry.name);
     if (isUnsafeEntryPath(path)) throw restoreError("UNSAFE");
-    if (isSymlinkEntry(entry)) {
+    if (isSymlinkEntry(entry) && (await holdsPath(zip, entry))) {
       hasLinks = true;
       continue;
     }
@@ -70,6 +71,16 @@ export async function unpack(zip: ZipArchive, restore: Restore): Promise<Unpacke
   }
   if (hasLinks) onNotice("skippedLinks");
   return unpacked;
+}
+
+/** As every link does. One damaged byte of the directory makes a note look like one. */
+async function holdsPath(zip: ZipArchive, entry: ZipEntry): Promise<boolean> {
+  if (entry.size > LONGEST_PATH) return false;
+  try {
+    return !(await zip.readWhole(entry)).includes("\n");
+  } catch {
+    return false;
+  }
 }
 
 /** False when the archive is to blame, and not the disk. */

@@ -110,7 +110,7 @@ export default {
     quit: "Beenden",
     minimise: "Minimieren",
     waiting:
-      "Vrelka-Wiki wird beendet, sobald das laufende Backup, der Export oder der Abgleich fertig ist.",
+      "Vrelka-Wiki wird beendet, sobald das laufende Backup, die Wiederherstellung, der Export oder der Abgleich fertig ist.",
   },
   bug: {
     title: "Fehler melden",

@@ -109,7 +109,8 @@ export default {
     hint: "You can change this later under Settings → General → “When closing”.",
     quit: "Quit",
     minimise: "Minimise",
-    waiting: "Vrelka-Wiki will quit as soon as the running backup, export or sync has finished.",
+    waiting:
+      "Vrelka-Wiki will quit as soon as the running backup, restore, export or sync has finished.",
   },
   bug: {
     title: "Report a bug",
