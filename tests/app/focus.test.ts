@@ -46,6 +46,7 @@ const hasFocus = (selector: string) =>
       ),
     `the focus is on ${selector}`,
   );
+
 test("a ticked task, a moved card and an edited table keep the focus", async () => {
   const { click, driver, find, wait } = application;
   await driver.executeScript("location.hash = arguments[0]", `#note/${encodeURIComponent(NOTE)}`);
@@ -70,6 +71,13 @@ test("a ticked task, a moved card and an edited table keep the focus", async () 
   await click(".table-editor-actions .primary");
   const head = "return document.querySelector('#previewContainer th').textContent";
   await wait(async () => (await driver.executeScript(head)) === "x", "the table is drawn anew");
+  await hasFocus("#previewContainer table");
+
+  // Arrow keys stay where the focus is, and don't go back to the cursor in the text.
+  await focus(".cm-content");
+  await press("a");
+  await focus("#previewContainer table");
+  await press(Key.ARROW_DOWN);
   await hasFocus("#previewContainer table");
 });
 

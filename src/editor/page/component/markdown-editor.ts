@@ -176,6 +176,12 @@ const measuredAgain: Extension = ViewPlugin.define((view) => ({
 /** On focus the engine puts its cursor at the start, right after the event. */
 const keepCursor = EditorView.domEventObservers({
   focus: (_event, view) => queueMicrotask(() => view.hasFocus && view.dispatch()),
+  // Arrow keys would go to where the engine has its cursor, and take the focus back there.
+  blur(_event, { contentDOM }) {
+    const selection = getSelection();
+    const isLeft = document.activeElement !== contentDOM;
+    if (isLeft && contentDOM.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
+  },
 });
 
 /** The window makes the selection italic. */
