@@ -74,7 +74,7 @@ export interface PluginHostOptions {
 const ALL_STOPPED = "vrelka-wiki.pluginsStopped";
 
 /** Why something of a page doesn't load, as it reports it. */
-const PROBLEMS = ["missingFile", "inlineScript", "blocked"] as const;
+const PROBLEMS = ["missingFile", "inlineScript", "brokenScript", "blocked"] as const;
 
 export type PluginHost = ReturnType<typeof createPluginHost>;
 

@@ -85,6 +85,11 @@ test("an empty page says which of its files is missing or may not run", async ()
     "host.problem",
     { problem: "inlineScript", what: "3" },
   ]);
+  window.dispatchEvent(new ErrorEvent("error", { message: "Script error." }));
+  expect(await explain("abgebrochen")).toEqual([
+    "host.problem",
+    { problem: "brokenScript", what: "Script error." },
+  ]);
 });
 
 test("what a button is called is shown as the application does it, on pages without its sheet too", async () => {

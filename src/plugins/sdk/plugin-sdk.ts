@@ -221,9 +221,13 @@ function logFailure(failure: unknown): void {
   const { line, sourceURL } = bagOf(failure);
   const place = line ? ` (${textOf(sourceURL).split("/").pop()}:${line})` : "";
   const message = textOf(failure) + place;
-  if (message === lastFailure) return;
-  lastFailure = message;
-  log(message);
+  if (isNews(message)) log(message);
+}
+
+function isNews(failure: string): boolean {
+  const isRepeated = failure === lastFailure;
+  lastFailure = failure;
+  return !isRepeated;
 }
 
 // Errors of scripts, whose details the engine keeps to itself, since the page has no origin; and files
@@ -232,7 +236,7 @@ window.addEventListener(
   "error",
   ({ message, target }) => {
     if (!(target instanceof Element)) {
-      logFailure(message);
+      if (isNews(message)) void report("brokenScript", message);
       return;
     }
     const file = target.getAttribute("src") ?? target.getAttribute("href") ?? "";

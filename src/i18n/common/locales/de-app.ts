@@ -868,6 +868,7 @@ export default {
       missingFile: "Die Datei „{what}“ fehlt im Ordner des Plugins.",
       inlineScript:
         "Ein Skript in der Seite läuft nicht (Zeile {what}). Skripte stehen in eigenen Dateien.",
+      brokenScript: "Ein Skript ist mit einem Fehler abgebrochen: {what}",
       blocked: "Für Plugins gesperrt: {what}",
       badAction: "Ungültige Aktion.",
       duplicateId: "Diese Anfrage-Kennung läuft schon.",

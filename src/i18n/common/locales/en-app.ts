@@ -851,6 +851,7 @@ export default {
       missingFile: "The file “{what}” is missing from the plugin’s folder.",
       inlineScript:
         "A script in the page doesn’t run (line {what}). Scripts belong in files of their own.",
+      brokenScript: "A script ended with an error: {what}",
       blocked: "Blocked for plugins: {what}",
       badAction: "Invalid action.",
       duplicateId: "This request ID is already running.",
