@@ -119,6 +119,22 @@ test("who goes to the search before the next note stands keeps the focus there, 
     await chord(Key.ALT, Key.ARROW_RIGHT);
     await write(2);
   }, "Birke");
+  // The same from a search result; the field has the focus when it is chosen.
+  const search = async (term: string) => {
+    await chord(Key.CONTROL, "k");
+    await press(term);
+    await find(".search-result");
+  };
+  await search("Ahorn");
+  await searchDuring(() => press(Key.ENTER), "Ahorn");
+  await search("Eiche");
+  const held = holdBackEnd(1, 0);
+  await delay(50);
+  await press(Key.ENTER);
+  await write(2);
+  await held;
+  await find(".cm-content:focus");
+  expect(await (await find("#navSearch")).getAttribute("value")).toBe("");
   await goOn();
   await chord(Key.CONTROL, "n");
   await find(".prompt-input:focus");

@@ -132,4 +132,10 @@ it("gives the focus to what was asked for, unless the person has gone elsewhere"
   expect(mayFocus()).toBe(true);
   click("note");
   expect(mayFocus()).toBe(false);
+
+  click("title");
+  const mayLeaveField = claimFocus();
+  expect(mayLeaveField()).toBe(true);
+  press("a");
+  expect(mayLeaveField()).toBe(false);
 });

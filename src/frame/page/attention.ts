@@ -122,9 +122,12 @@ export function watchWriting(): () => boolean {
 export function claimFocus(): () => boolean {
   const from = focusedElement();
   const before = moves;
+  const isUntouched = watchHands();
   return () => {
     const focused = focusedElement();
-    if (!focused || focused === from || focused === els.contentScroll) return true;
+    if (!focused || focused === els.contentScroll) return true;
+    // Who writes on in a field has come back to it.
+    if (focused === from) return isUntouched() || !from.matches("input, textarea");
     return moves === before && !focused.closest('[aria-modal="true"]');
   };
 }

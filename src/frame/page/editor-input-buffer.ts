@@ -51,7 +51,8 @@ export function startEditorInputBuffer({
 function take(event: KeyboardEvent, pieces: string[]): boolean {
   const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
   if (plain && event.key === "Backspace") return pieces.pop() !== undefined;
-  if (plain && event.key === "Enter") return pieces.push("\n") > 0;
+  // The key may still be held down that has asked for the note.
+  if (plain && event.key === "Enter") return event.repeat || pieces.push("\n") > 0;
   const typed = event.key.length === 1 && (plain || event.getModifierState("AltGraph"));
   return typed && pieces.push(event.key) > 0;
 }

@@ -22,6 +22,7 @@ vi.mock("../../frame/page/routes/router", () => ({
   navigateTo: async (hash: string) => opened.push(hash) > 0,
 }));
 vi.mock("../../editor/page/editor", () => ({
+  focusEditor() {},
   getOpenRelPath: () => "Reise/Bahn/0.md",
   jumpToMatchInEditor: (query: string) => sought.push(query),
 }));
@@ -125,6 +126,12 @@ it("opens by Enter what the field says, though the list still shows an older ans
   await type("uber");
   void type("Ein Wort ohne Treffer");
   press("Enter");
+  await answered();
+  expect(opened).toEqual([]);
+  // Who types on after Enter has changed their mind.
+  void type("uber");
+  press("Enter");
+  void type("Ein Wort ohne Treffer");
   await answered();
   expect(opened).toEqual([]);
   void type("bahn");

@@ -4,10 +4,11 @@ import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
-import { isFocusReturning } from "../../frame/page/focus";
+import { focusedElement, isFocusReturning } from "../../frame/page/focus";
 import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
+import { focusCurrentWritingArea } from "../../frame/page/view-mode";
 import type { SearchResult } from "../common/channels";
 import { SEARCH_SCOPES, type SearchScope } from "../common/search-scopes";
 import { closeFilterPanel, openFilterPanel, updateFilterUi, wireFilterPanel } from "./filter-panel";
@@ -95,9 +96,16 @@ export async function openSearchResult(result: SearchResult, query: string): Pro
   const isUntouched = watchHands();
   closeSearchDropdown();
   setQuery("");
+  // What is typed from now on is meant for the note.
+  els.navSearch.blur();
   const isOpen = await navigateTo(`#note/${encodeURIComponent(result.relPath)}`);
-  if (!isOpen) return;
+  if (!isOpen) {
+    if (!focusedElement()) els.navSearch.focus();
+    return;
+  }
   await waitForNoteOpen(result.relPath);
+  // A note that was open already takes no focus by itself.
+  if (!focusedElement()) focusCurrentWritingArea();
   // Whoever writes already keeps the cursor.
   if (isUntouched()) jumpToMatchInEditor(query);
 }
@@ -139,9 +147,11 @@ function onKeyDown(event: KeyboardEvent): void {
 
 /** Who presses Enter means the text that stands in the field, not the list of an earlier one. */
 async function openActiveResult(): Promise<void> {
+  const query = currentQuery();
   while (searchBox.answerUnderWay) await searchBox.answerUnderWay;
+  if (currentQuery() !== query) return;
   const result = searchBox.currentSearchResults[Math.max(0, searchBox.searchDropdownIndex)];
-  if (result) await openSearchResult(result, currentQuery());
+  if (result) await openSearchResult(result, query);
 }
 
 function onDropdownClick(event: MouseEvent): void {

@@ -104,8 +104,12 @@ function isPressed(event: KeyboardEvent, keys: string): boolean {
 }
 
 /** When the keys belong to what is open above the window. */
-export function isFocusModeShortcutBlocked(): boolean {
-  if (features.search.isSearchDropdownOpen() || isContextMenuOpen()) return true;
+export const isFocusModeShortcutBlocked = (): boolean =>
+  features.search.isSearchDropdownOpen() || isPageCovered();
+
+/** By a menu or a dialog. */
+export function isPageCovered(): boolean {
+  if (isContextMenuOpen()) return true;
   // The lock screen keeps its role while it is hidden.
   const dialogs = document.querySelectorAll('[role="dialog"][aria-modal="true"]');
   return [...dialogs].some((dialog) => dialog.getClientRects().length > 0);

@@ -21,7 +21,7 @@ import { els, state } from "../state";
 import { cycleViewMode, isFocusMode, showsOpenNote, toggleFocusMode } from "../view-mode";
 import { closeCommandPalette, isCommandPaletteOpen } from "./command-palette";
 import type { Command, SheetRow, SheetSection } from "./commands";
-import { isFocusModeShortcutBlocked } from "./commands";
+import { isFocusModeShortcutBlocked, isPageCovered } from "./commands";
 import { openPalette } from "./palette-commands";
 import { showShortcutsCheatsheet } from "./shortcut-sheet";
 
@@ -31,8 +31,8 @@ export const WINDOW_COMMANDS: readonly Command[] = [
     ...named("Search"),
     keys: "Mod+[Shift]+[Alt]+K",
     sheet: row("general", "search"),
-    // The editor deletes a line by Ctrl+Shift+K.
-    takesKeys: (event) => isFree() && !event.defaultPrevented,
+    // Also with its list open: the focus may be elsewhere. The editor deletes a line by Ctrl+Shift+K.
+    takesKeys: (event) => !isPageCovered() && !event.defaultPrevented,
     run: focusSearch,
   },
   {

@@ -122,7 +122,9 @@ async function processPendingNavigation(): Promise<void> {
  */
 function bufferBetweenNotes(): { release(): void } {
   const isBetweenNotes =
-    nextHash !== null && noteRelPathOf(nextHash) !== null && isEditor(document.activeElement);
+    nextHash !== null &&
+    noteRelPathOf(nextHash) !== null &&
+    (isEditor(document.activeElement) || !focusedElement());
   let composing: Element | null = null;
   const acceptTarget = (target: EventTarget | null) =>
     (isEditor(target) && target !== composing) || !focusedElement();
