@@ -125,6 +125,14 @@ test.each([
   expect(wiki.read(".wiki-config.json")).toBe("{}");
 });
 
+test("a sync that breaks off shows what it has brought", async () => {
+  for (const name of ["c.md", "d.md"]) await client.putFileContents(name, "vom Server");
+  let received = 0;
+  server.onRequest = ({ method }) => (method === "GET" && ++received > 1 ? 500 : undefined);
+  await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
+  expect(statuses.at(-1)).toMatchObject({ state: "error", filesChanged: true });
+});
+
 test("tells the window and the history how a sync went", async () => {
   await client.putFileContents("c.md", "vom Server");
   await request("sync:syncAll", credentials());

@@ -68,13 +68,15 @@ export interface SyncConnection {
 export interface SyncRunOptions {
   missingFiles?: MissingDecision;
   onProgress?: (progress: SyncProgress) => void;
+  /** Hears of every file that comes into the wiki or leaves it. */
+  onFileChanged?: () => void;
   onProjectConfigLoaded?: ProjectConfigListener | undefined;
 }
 
 /** Call it while holding the sync lock. What is finished when it breaks off stays finished. */
 export async function performSyncAll(
   connection: SyncConnection,
-  { missingFiles, onProgress, onProjectConfigLoaded }: SyncRunOptions = {},
+  { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded }: SyncRunOptions = {},
 ): Promise<SyncResult> {
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
@@ -136,6 +138,7 @@ export async function performSyncAll(
         record(file.key, outcome.entry);
         isRecorded = false;
       }
+      if (action === "delete-local" || action === "download") onFileChanged?.();
       if (action === "delete-local") traffic.gone.set(file.path, text);
       if (action === "download" && !file.local) traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;

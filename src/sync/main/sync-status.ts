@@ -105,9 +105,13 @@ export async function runSyncWithStatus(
   update({ state: "syncing", filesChanged: false, missingFiles: null });
   const start = Date.now();
   const onProgress = nowAndThen((progress) => update({ progress }));
+  let filesChanged = false;
+  const onFileChanged = () => {
+    filesChanged = true;
+  };
   try {
     await saveOpenNote(getMainWindow());
-    const options = { missingFiles, onProgress, onProjectConfigLoaded };
+    const options = { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded };
     const result = await performSyncAll(connection, options);
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;
@@ -126,7 +130,7 @@ export async function runSyncWithStatus(
       lastError: null,
       conflictCount: conflicts.length,
       conflicts,
-      filesChanged: downloaded + deletedLocal > 0,
+      filesChanged,
       moved: result.moved,
       progress: null,
     });
@@ -134,7 +138,8 @@ export async function runSyncWithStatus(
   } catch (error) {
     const lastError = redactUrlCredentials(explainError(error));
     const missing = error instanceof MissingFilesError ? error.missingFiles : null;
-    update({ state: "error", lastError, progress: null, missingFiles: missing });
+    // What came before it broke off is in the wiki all the same.
+    update({ state: "error", lastError, filesChanged, progress: null, missingFiles: missing });
     recordSyncHistory({
       timestamp: new Date().toISOString(),
       durationMs: null,
