@@ -87,7 +87,8 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await openPanel(application, "aufgaben-kalender:tasks");
   await enterPanel();
   const line = await driver.executeScript<string>(
-    "return getComputedStyle(document.querySelector('.views [aria-pressed=true]')).boxShadow",
+    "return getComputedStyle(arguments[0]).boxShadow",
+    await find(".views [aria-pressed=true]"),
   );
   expect(Number(/^rgb\((\d+)/.exec(line)?.[1]), "a dark accent is lighter here").toBeGreaterThan(
     100,

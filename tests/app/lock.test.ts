@@ -83,7 +83,12 @@ test("locking keeps and saves what was just written, and leaves only the window 
 
   const look = () => driver.executeScript("return [document.body.children.length, location.hash]");
   const before = await look();
-  session.press("ctrl+shift+p", "ctrl+n", "ctrl+f", "question", "alt+Left", "ctrl+BackSpace");
+  session.press("ctrl+shift+p", "ctrl+n", "ctrl+f", "alt+Left", "question");
+  await wait(
+    () => driver.executeScript("return lockScreenPassword.value === '?'"),
+    "the keys have arrived",
+  );
+  await type(Key.BACK_SPACE);
   await driver.executeScript("for (const id of ['btnSync', 'btnLockWiki']) window[id].click()");
   await click("#btnWinClose");
   await focusIsIn(".close-dialog [value=quit]");

@@ -164,7 +164,8 @@ test("while the application is locked only the edit commands work", async () => 
   await becomes("");
   session.press("ctrl+shift+z");
   await becomes("geheim");
-  session.press("ctrl+r", "F11", "ctrl+o", "ctrl+q");
+  session.press("ctrl+r", "F11", "ctrl+o", "ctrl+q", "ctrl+a", "x");
+  await becomes("x");
 
   const invoked = await driver.executeScript(`
     return Promise.all(["edit.copy", "file.quit", "view.reload"].map(vrelkaAPI.windowControls.invokeMenuItem));`);
