@@ -42,7 +42,11 @@ export function createPluginStorage({
     set: (context, params) =>
       change(context, (own) => {
         const key = checkKey(params);
-        const record = withOwnValue(own, key, asJson(ownValue(params, "value")));
+        const value = ownValue(params, "value");
+        if (value === undefined) {
+          throw new PluginGateError("BAD_REQUEST", tMain("err.pl.stoNotJson"));
+        }
+        const record = withOwnValue(own, key, value);
         if (Object.keys(record).length > MAX_KEYS) {
           throw new PluginGateError("TOO_LARGE", tMain("err.pl.stoTooMany", { max: MAX_KEYS }));
         }
@@ -94,13 +98,4 @@ function checkKey(params: unknown): string {
   const { key } = params;
   if (typeof key === "string" && KEY_PATTERN.test(key)) return key;
   throw new PluginGateError("BAD_REQUEST", tMain("err.pl.stoBadKey"));
-}
-
-/** The value as its JSON text reads back. */
-function asJson(value: unknown): unknown {
-  try {
-    return JSON.parse(JSON.stringify(value));
-  } catch {
-    throw new PluginGateError("BAD_REQUEST", tMain("err.pl.stoNotJson"));
-  }
 }
