@@ -75,9 +75,9 @@ static void show(char *text) {
 static const char *user_cache(void) {
   static char cache[PATH_MAX];
   const char *chosen = getenv("XDG_CACHE_HOME"), *home = getenv("HOME");
-  if (chosen && *chosen == '/') return chosen;
-  if (!home) return NULL;
-  snprintf(cache, sizeof cache, "%s/.cache", home);
+  int isChosen = chosen && *chosen == '/';
+  if (!isChosen && !home) return NULL;
+  snprintf(cache, sizeof cache, "%s%s", isChosen ? chosen : home, isChosen ? "" : "/.cache");
   mkdir(cache, 0700);
   return cache;
 }
