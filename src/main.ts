@@ -225,6 +225,7 @@ function startFeatures(
         desktop: shell.desktop,
         getCurrentProject,
         getMainWindow,
+        isWikiChanging: isSyncInProgress,
         fontsFolder: join(SCRIPTS, "pages/css/fonts"),
       }),
     }),

@@ -29,9 +29,10 @@ import { zipProjectTo } from "./wiki-archive";
 export interface BackupContext {
   /** Its configuration learns the wiki's id with the first backup. */
   getCurrentProject(): OpenProject;
+  isWikiChanging?: () => boolean;
 }
 
-interface BackupOrder {
+interface BackupOrder extends Pick<BackupContext, "isWikiChanging"> {
   projectPath: string;
   backupPath: string;
   scopeId: string | null;
@@ -68,7 +69,8 @@ export async function maybeRunAutoBackup(
   const scopeId = ensureBackupScopeId(projectPath, config);
   const [stop, quitting] = [new AbortController(), new AbortController()];
   const signals = { signal: stop.signal, quitting: quitting.signal };
-  const order = { projectPath, backupPath, scopeId, force, now, ...signals };
+  const { isWikiChanging } = context;
+  const order = { projectPath, backupPath, scopeId, force, now, isWikiChanging, ...signals };
   // Nothing may wait before this line: a second call in the same turn has to find the first one.
   const operation = makeBackupIfDue(order, intervalDays);
   running = { ended: operation.catch(() => {}), stop, quitting };
@@ -119,7 +121,7 @@ async function makeBackupIfDue(order: BackupOrder, intervalDays: number): Promis
 }
 
 async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
-  const { projectPath, scopeId, force, now, signal } = order;
+  const { projectPath, scopeId, force, now } = order;
   // A sleeping drive wakes up here, while other requests go on; the checks after it would hold them up.
   await readdir(order.backupPath).catch(() => {});
   const folder = requireExistingBackupDestination(projectPath, order.backupPath);
@@ -127,7 +129,7 @@ async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
     ? manualBackupPath(folder, now, scopeId)
     : join(folder, backupFileNameFor(now, scopeId));
   cleanupStaleBackupTemps(folder);
-  const file = await writeChecked(projectPath, filePath, signal);
+  const file = await writeChecked(order, filePath);
   const cleanupErrors = await rotate(folder, order);
   writeProjectBackupStatus(projectPath, {
     ...successRecord(filePath, file, now),
@@ -138,13 +140,13 @@ async function makeBackup(order: BackupOrder): Promise<BackupOutcome> {
 }
 
 async function writeChecked(
-  projectPath: string,
+  { projectPath, signal, isWikiChanging }: BackupOrder,
   filePath: string,
-  signal: AbortSignal,
 ): Promise<Stats> {
   const temporaryPath = `${filePath}.tmp-${process.pid}`;
   try {
-    await zipProjectTo(projectPath, temporaryPath, { signal, stagingTarget: true });
+    const options = { signal, isWikiChanging, stagingTarget: true };
+    await zipProjectTo(projectPath, temporaryPath, options);
     const validation = await validateVrelkaWikiBackup(temporaryPath, signal);
     stopIfAborted(signal);
     await moveIntoPlace(temporaryPath, filePath);

@@ -34,6 +34,7 @@ export interface Backups {
 export function connectBackups(getShell: () => Shell): Backups {
   let newestBroadcast = 0;
 
+  const isWikiChanging = () => getShell().services.isSyncInProgress();
   const getCurrentBackupStatus = () => computeBackupStatus(getShell().currentProject);
 
   /** A slow answer never replaces a newer one. */
@@ -51,7 +52,8 @@ export function connectBackups(getShell: () => Shell): Backups {
 
   async function runBackup({ force }: { force: boolean }): Promise<BackupRunResult> {
     const shell = getShell();
-    const run = maybeRunAutoBackup({ getCurrentProject: () => shell.currentProject }, force);
+    const context = { getCurrentProject: () => shell.currentProject, isWikiChanging };
+    const run = maybeRunAutoBackup(context, force);
     refreshTrayMenu(shell);
     broadcastBackupStatus().catch((error) => {
       console.warn(
@@ -75,6 +77,7 @@ export function connectBackups(getShell: () => Shell): Backups {
           desktop: getShell().desktop,
           getCurrentProject: () => getShell().currentProject,
           getMainWindow: () => getShell().mainWindow,
+          isWikiChanging,
         }),
     },
     getCurrentBackupStatus,

@@ -22,6 +22,7 @@ export interface ExportParts {
   desktop: Pick<Desktop, "chooseSaveFile">;
   getCurrentProject: () => OpenProject;
   getMainWindow: () => DesktopWindow | undefined;
+  isWikiChanging?: () => boolean;
 }
 
 interface ExportedFile {
@@ -75,6 +76,7 @@ export function exportRequests(
 
 /** The form for others: without passwords and addresses. */
 export async function exportProjectZip(parts: ExportParts): Promise<ExportResult> {
+  const { isWikiChanging } = parts;
   const projectPath = requireOpenPath(parts.getCurrentProject());
   const file = {
     title: tMain("dialog.exportZipTitle"),
@@ -84,7 +86,12 @@ export async function exportProjectZip(parts: ExportParts): Promise<ExportResult
   };
   return saveAs(parts, file, (path) =>
     followExport("zip", parts.getMainWindow, (signal, onProgress) =>
-      zipProjectTo(projectPath, path, { sanitizeConfig: true, signal, onProgress }),
+      zipProjectTo(projectPath, path, {
+        sanitizeConfig: true,
+        signal,
+        onProgress,
+        isWikiChanging,
+      }),
     ),
   );
 }

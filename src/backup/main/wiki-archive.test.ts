@@ -120,6 +120,21 @@ test("what changes while the archive is written is in it as it is at the end", a
   expect(manifest.files["Haus/a.md"]).toBe(createHash("sha256").update("neuer Text").digest("hex"));
 });
 
+test("an archive waits for the end of what changes the wiki all the time", async () => {
+  const wiki = createTestWiki({ ".wiki-config.json": "{}" });
+  const target = join(createTestWiki().path, "export.zip");
+  let notes = 0;
+  let stepsLeft = 3;
+  const signal = {
+    get aborted() {
+      if (stepsLeft > 0) wiki.write(`${notes++}.md`, "vom anderen Gerät");
+      return false;
+    },
+  } as AbortSignal;
+  await zipProjectTo(wiki.path, target, { signal, isWikiChanging: () => stepsLeft-- > 0 });
+  expect([...(await unpack(target)).keys()]).toContain(`${notes - 1}.md`);
+});
+
 test("a wiki that never rests or a stop leaves the older export and nothing else", async () => {
   const wiki = createTestWiki({ ".wiki-config.json": "", "a.md": "" });
   const folder = createTestWiki({ "export.zip": "älterer Export" });

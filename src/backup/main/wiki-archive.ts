@@ -4,6 +4,7 @@ import { createHash } from "node:crypto";
 import { createReadStream, readdirSync, readFileSync } from "node:fs";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { isRecord } from "../../basics/common/objects";
 import { replaceFile } from "../../basics/main/replace-file";
 import { takeTurns } from "../../basics/main/turns";
@@ -35,6 +36,8 @@ export interface ZipProjectOptions {
   sanitizeConfig?: boolean;
   /** Hears which share is done, from 0 to 1. */
   onProgress?: (share: number) => void;
+  /** As long as it answers true, as during a sync, the wiki is given time to come to rest. */
+  isWikiChanging?: () => boolean;
 }
 
 interface EntryOptions extends Pick<ZipProjectOptions, "signal" | "sanitizeConfig"> {
@@ -55,6 +58,7 @@ const CHUNK = 256 * 1024;
 const BYTES_PER_ENTRY = 1000;
 /** How often in a row something may have changed. A look at a large wiki takes a fraction of a second. */
 const MOST_REPEATS = 8;
+const REST_POLL = 200;
 const PRIVATE_SETTINGS = ["appLock", "sync", "backupPath", "wikiId"];
 /** Files at the root that hold the same as the settings that an export leaves out. */
 const PRIVATE_FILE =
@@ -149,10 +153,16 @@ async function writeArchive(
 async function packWiki(
   zip: ZipWriter,
   takeInventory: () => Promise<ArchiveInventory>,
-  { signal, sanitizeConfig, onProgress = () => {} }: ZipProjectOptions,
+  { signal, sanitizeConfig, onProgress = () => {}, isWikiChanging }: ZipProjectOptions,
 ): Promise<{ inventory: ArchiveInventory; digests: Map<string, string> }> {
   const packed = new Map<string, string>();
   const digests = new Map<string, string>();
+  const untilRest = async () => {
+    while (isWikiChanging?.()) {
+      stopIfAborted(signal);
+      await delay(REST_POLL);
+    }
+  };
   for (let repeats = 0; ; repeats += 1) {
     try {
       const inventory = await takeInventory();
@@ -160,6 +170,7 @@ async function packWiki(
         (entry) => packed.get(entry.archivePath) !== stateOf(entry),
       );
       if (changed.length === 0) return { inventory, digests };
+      if (repeats > 0) await untilRest();
       if (repeats > MOST_REPEATS) {
         throw createArchiveSourceError(tMain("err.export.changedDuring"));
       }
@@ -178,6 +189,7 @@ async function packWiki(
       // Renamed or deleted between two looks.
       const hasVanished = codeOf((error as Error).cause) === "ENOENT";
       if (!hasVanished || repeats > MOST_REPEATS) throw error;
+      await untilRest();
     }
   }
 }
