@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { missingPackages, SYSTEM_PACKAGES } from "../src/desktop/system-packages.mjs";
 
-const root = dirname(dirname(fileURLToPath(import.meta.url)));
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
 /** Each with a file that shows that it is installed. */
 const TESTS = {

@@ -2,8 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { root } from "./build.mjs";
-import { setUp } from "./set-up.mjs";
+import { root, setUp } from "./set-up.mjs";
 
 setUp({ tests: true });
 
