@@ -171,14 +171,15 @@ export function carryOutPlan(
 
   /** What is recorded before anything happens, so that a sudden end loses no text. */
   function expectedChange(item: PlanItem): RecordedChange | undefined {
-    if (item.kind === "text") return textChange(item);
-    if (item.kind === "command") return commandChange(item);
-    if (item.kind === "structure") return structureChange(item, ops);
     const isApproved = ({ index }: TitleChange) => order.some((other) => other.index === index);
     try {
+      if (item.kind === "text") return textChange(item);
+      if (item.kind === "command") return commandChange(item);
+      if (item.kind === "structure") return structureChange(item, ops);
       const { body } = readNote(item.relPath);
       return linkChange(item, item.titles.filter(isApproved), body).change;
     } catch {
+      // It can't be changed either.
       return undefined;
     }
   }
