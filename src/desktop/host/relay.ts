@@ -4,6 +4,7 @@ import { messageOf } from "../../basics/common/errors";
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
 import { REDRAWN, REQUEST } from "../page/relay-names";
 import { completeFileEvents } from "./relay-files";
+import { tellPresses } from "./relay-presses";
 
 interface NativeHandler {
   postMessage(text: string): Promise<string>;
@@ -51,6 +52,6 @@ window.addEventListener(
   { capture: true },
 );
 
-window.addEventListener("pointerdown", () => void askHost({ kind: "pressed" }), { capture: true });
 document.addEventListener("DOMContentLoaded", () => void askHost({ kind: "ready" }));
 completeFileEvents(askHost);
+tellPresses(askHost);

@@ -1,0 +1,17 @@
+// Tells the window of every press of the mouse that the page has heard of.
+import type { WindowRequest } from "../page/relay-names";
+
+/**
+ * Most presses come as two events. On a control that is disabled only the first one comes, and only the
+ * second while another button is held, or seems to be: the engine misses the end of a right click.
+ */
+export function tellPresses(askHost: (request: WindowRequest) => unknown): void {
+  let told = Number.NaN;
+  for (const type of ["pointerdown", "mousedown"]) {
+    const tell = ({ timeStamp }: Event) => {
+      if (timeStamp !== told) void askHost({ kind: "pressed" });
+      told = timeStamp;
+    };
+    window.addEventListener(type, tell, { capture: true });
+  }
+}
