@@ -45,7 +45,12 @@ axe.run({ resultTypes: ["violations"] }).then(({ violations }) => done(
   violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => id + ": " + html.slice(0, 200))),
 ), (error) => done([String(error)]));`;
 
-test.each(["classic", "design2", "design4"])("the pages of %s break no rule", async (uiDesign) => {
+test.each([
+  ["classic", "light"],
+  ["design2", "dark"],
+  ["design3", "light"],
+  ["design4", "dark"],
+])("the pages of %s break no rule (%s)", async (uiDesign, themeMode) => {
   application = await startApplication({
     notes: {
       [NOTE]: `---\ntags: [obst]\n---\n# Äpfel\n\n- [ ] Ernten\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`\n${"lang ".repeat(99)}\n\`\`\`\n`,
@@ -53,7 +58,7 @@ test.each(["classic", "design2", "design4"])("the pages of %s break no rule", as
       "Haus/Garten/Alt.md": "---\narchived: true\n---\nAlt",
       "Haus/Küche/Leer.md": "",
     },
-    config: { uiDesign, categoryStartupBehavior: "allOpen" },
+    config: { uiDesign, themeMode, categoryStartupBehavior: "allOpen" },
   });
   const { driver, find, click, wait } = application;
   await find(".nav-top");

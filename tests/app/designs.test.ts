@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication } from "./application";
 
@@ -19,6 +21,11 @@ beforeAll(async () => {
       "Haus/Küche/Brot.md": "Mehl\n",
     },
     config: { editor: { autoSave: 0 }, accentKey: "violet" },
+    prepare(wiki) {
+      const settings = join(wiki, "../config/gtk-3.0");
+      mkdirSync(settings, { recursive: true });
+      writeFileSync(join(settings, "settings.ini"), "[Settings]\ngtk-theme-name=HighContrast\n");
+    },
   });
 });
 afterAll(() => application.stop());
@@ -33,6 +40,9 @@ async function chooseDesign(design: string): Promise<void> {
   await find(`body[data-ui-design="${design}"]`);
   const edge = `return getComputedStyle(document.getElementById("stDesign-${design}")).borderColor`;
   await wait(async () => (await run(edge)) === VIOLET, "the settings show the accent as well");
+  const lines = `return [".search-wrap", ".vks-group-body"].map((framed) =>
+    getComputedStyle(document.querySelector(framed)).borderTopColor).join()`;
+  expect(await run(lines), "high contrast has no faint lines").not.toContain("rgba");
   await click("#vksClose");
 }
 
