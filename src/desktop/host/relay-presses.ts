@@ -2,8 +2,8 @@
 import type { WindowRequest } from "../page/relay-names";
 
 /**
- * Most presses come as two events. On a control that is disabled only the first one comes, and only the
- * second while another button is held, or seems to be: the engine misses the end of a right click.
+ * Most presses come as two events. On a control that is disabled only the first one comes, and while
+ * another button is held only the second.
  */
 export function tellPresses(askHost: (request: WindowRequest) => unknown): void {
   let told = Number.NaN;
@@ -14,4 +14,6 @@ export function tellPresses(askHost: (request: WindowRequest) => unknown): void 
     };
     window.addEventListener(type, tell, { capture: true });
   }
+  // The engine would take its own menu for open, which never opens, and the button for held from then on.
+  window.addEventListener("contextmenu", (event) => event.preventDefault());
 }
