@@ -151,13 +151,19 @@ test("tells the window and the history how a sync went", async () => {
   await expect(busy).rejects.toThrow(tMain("err.sync.busy"));
 });
 
-test("what was just typed into the open note takes part in a sync", async () => {
-  await request("sync:syncAll", credentials());
-  await client.putFileContents("a.md", "vom Server");
+test("what was just typed takes part in an upload, a sync and the decision of a conflict", async () => {
   saveOpenNote = () => wiki.write("a.md", "eben getippt");
-  expect(await request("sync:syncAll", credentials())).toMatchObject({
-    conflicts: [{ relPath: "a.md", difference: { local: "eben getippt", remote: "vom Server" } }],
-  });
+  await request("sync:uploadAll", credentials());
+  expect(await read("a.md")).toBe("eben getippt");
+  await client.putFileContents("a.md", "vom Server");
+  saveOpenNote = () => wiki.write("a.md", "und weiter");
+  const { conflicts } = await request("sync:syncAll", credentials());
+  const difference = { local: "und weiter", remote: "vom Server" };
+  expect(conflicts).toMatchObject([{ relPath: "a.md", difference }]);
+  saveOpenNote = () => wiki.write("a.md", "bis zum Schluss");
+  const choice = { ...credentials(), ...conflicts[0], resolution: "keep-local" };
+  await request("sync:resolveConflict", choice);
+  expect(await read("a.md")).toBe("bis zum Schluss");
 });
 
 test("a sync of a wiki that was left meanwhile says nothing about the new one", async () => {

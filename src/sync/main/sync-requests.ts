@@ -11,7 +11,7 @@ import {
 import type { MissingDecision } from "../common/records";
 import type { AutoSyncOptions } from "./auto-sync";
 import { testConnection, withSavedPassword } from "./connection-test";
-import { openNoteSaved } from "./open-note";
+import { openNoteSaved, saveOpenNote } from "./open-note";
 import { resolveConflict } from "./resolve-conflict";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import type { SyncConnection } from "./sync-run";
@@ -22,7 +22,7 @@ import { uploadAll } from "./upload-all";
 export type SyncRequestOptions = AutoSyncOptions;
 
 export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
-  const { getCurrentProject, passwords } = options;
+  const { getCurrentProject, getMainWindow, passwords } = options;
 
   const connectionFor = async (projectPath: string, given: unknown): Promise<SyncConnection> => {
     const credentials = await withSavedPassword(given, projectPath, passwords);
@@ -43,6 +43,7 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
     "sync:uploadAll": inWiki([anyValue], (projectPath, given) =>
       runExclusiveSyncMutation(async () => {
         const connection = await connectionFor(projectPath, given);
+        await saveOpenNote(getMainWindow());
         const uploaded = await withProgress(projectPath, options, (onProgress) =>
           uploadAll(connection, onProgress),
         );
@@ -61,6 +62,7 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
     "sync:resolveConflict": inWiki([anyValue], (projectPath, given) =>
       runExclusiveSyncMutation(async () => {
         const request = await withSavedPassword(given, projectPath, passwords);
+        await saveOpenNote(getMainWindow());
         return resolveConflict(projectPath, request, options);
       }),
     ),
