@@ -1,5 +1,6 @@
 // Leads from an entry of the inbox to the draft of a note: a new one, or one that is extended.
 
+import { vrelkaAPI } from "../../bridge/page/api";
 import { claimFocus } from "../../frame/page/attention";
 import {
   closeManagedDialogs,
@@ -40,11 +41,14 @@ export async function convertEntry(entry: IncomingEntry): Promise<void> {
   else if (mode && incomingType(entry) === "image") await appendToNote(entry);
 }
 
-export async function convertToNewNote(entry: IncomingEntry): Promise<void> {
+/** Reads the entry anew: lists hold only the beginning of long texts, and the note takes its place. */
+export async function convertToNewNote({ id }: IncomingEntry): Promise<void> {
   const choice = await features.note.showTemplatePickerModal({ allowNone: true });
   if (!choice) return;
   const template = "body" in choice ? choice : null;
-  await openDraft(() => prepareIncomingNoteDraft(entry, template));
+  await openDraft(async () =>
+    prepareIncomingNoteDraft(await vrelkaAPI.incoming.get(String(id ?? "")), template),
+  );
 }
 
 async function appendToNote(entry: IncomingEntry): Promise<void> {

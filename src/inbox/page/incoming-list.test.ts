@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
+import { state } from "../../frame/page/state";
 import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { renderIncomingDesign4 } from "./incoming-design4";
@@ -98,4 +99,17 @@ test("a slow image never lands beside another entry, and only web addresses are 
   await new Promise((resolve) => setTimeout(resolve));
   expect(texts("#d4IncomingPreview h2")).toEqual(["<b>B</b>"]);
   expect(document.querySelector("#d4IncomingPreview :is(img, a)")).toBeNull();
+});
+
+test("a note gets the whole clip, also where only its beginning could be shown", async () => {
+  const note = { showTemplatePickerModal: async () => ({ none: true as const }) };
+  connectFeatures({ navigation: { loadIncomingWithSidebarCount: async () => entries }, note });
+  entries = [{ id: "a", title: "A", content: "Anfang" }];
+  incoming.get.mockRejectedValueOnce(new Error("The drive is away for a moment."));
+  await renderIncomingDesign4();
+  entries = [{ id: "a", title: "A", content: "Anfang und Ende" }];
+  find("#d4BtnConvertPreview").click();
+  await vi.waitFor(() =>
+    expect(state.incomingNoteDraft).toMatchObject({ content: "Anfang und Ende" }),
+  );
 });
