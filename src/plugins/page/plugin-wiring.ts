@@ -4,6 +4,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import type { ChildViews } from "../../desktop/page/child-views";
 import { saveNow } from "../../editor/page/editor";
 import type { PluginFeatures } from "../../frame/page/features";
+import { focusedElement } from "../../frame/page/focus";
 import { offerCommands } from "../../frame/page/menus/commands";
 import { openPalette } from "../../frame/page/menus/palette-commands";
 import { els } from "../../frame/page/state";
@@ -75,9 +76,15 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
   document.addEventListener("vrelka-wiki:language-changed", pushLanguage);
 
   offerCommands(() => commandsOfPlugins(host));
-  els.titlebarPluginsBtn.addEventListener("click", (event) => {
+  const { titlebarPluginsBtn: button } = els;
+  let focusBefore: HTMLElement | null = null;
+  button.addEventListener("pointerdown", () => {
+    focusBefore = focusedElement();
+  });
+  button.addEventListener("click", (event) => {
     event.stopPropagation();
-    void openPluginsMenu(els.titlebarPluginsBtn);
+    void openPluginsMenu(button, focusBefore);
+    focusBefore = null;
   });
   // After a renaming the view stays.
   window.addEventListener("vrelka:active-note-changed", () => drawer.relabel());

@@ -1,5 +1,6 @@
 // The menu of the title bar with everything that plugins offer there.
 import { escapeHtml } from "../../basics/common/escape-html";
+import { focusAgain } from "../../frame/page/focus-keeper";
 import { runCommand } from "../../frame/page/menus/commands";
 import { chooseFromMenu } from "../../frame/page/menus/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";
@@ -10,13 +11,18 @@ import { pluginBuiltinIds, pluginCommands, pluginPanels } from "./plugin-lists";
 
 const SETTINGS = "settings";
 
-export async function openPluginsMenu(button: HTMLElement): Promise<void> {
+/** `focusBefore` had the focus until the button was pressed, and has it again for what is chosen. */
+export async function openPluginsMenu(
+  button: HTMLElement,
+  focusBefore: HTMLElement | null,
+): Promise<void> {
   const chosen = await chooseFromMenu(button, {
     className: "context-menu plugins-menu",
     label: t("app.plug.menuLabel"),
     html: menuHtml(),
   });
   if (!chosen?.choice) return;
+  focusAgain(focusBefore);
   if (chosen.choice === SETTINGS) await openSettingsWindow("plugins");
   else await runCommand(chosen.choice);
 }
