@@ -81,3 +81,14 @@ it("says what the title of an icon says, the next one at once, and leaves it to 
   expect(shown()).toBe("Kursiv");
   expect(find("button").title).toBe("Fett");
 });
+
+it("says the title of a button that a key has reached, not of one that a dialog has focused", () => {
+  document.body.innerHTML = `<button title="Schließen">×</button>`;
+  for (const [key, text] of Object.entries({ Enter: undefined, Tab: "Schließen" })) {
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    find("button").focus();
+    vi.advanceTimersByTime(450);
+    expect(shown()).toBe(text);
+    find("button").blur();
+  }
+});

@@ -1,6 +1,7 @@
 // The page's own tooltips, for the pointer and for the keyboard: what the `title` of an element says, and
 // the whole text of what had to be cut off. The system's are switched off for the window.
 import { element } from "./element";
+import { isTab } from "./focus";
 
 const SHOW_DELAY_MS = 450;
 /** From one to the next, as along a toolbar. */
@@ -25,6 +26,8 @@ let hiddenAt = Number.NEGATIVE_INFINITY;
 let currentTarget: Element | null = null;
 /** Where the pointer is; null when a key has brought the focus to the target. */
 let pointer: { x: number; y: number } | null = null;
+/** A dialog that opens or closes gives the focus to a button that nobody wonders about. */
+let hasFocusMovedByKey = false;
 /** Of an element that a new view has removed, neither the pointer nor the focus says that it left. */
 let removals: MutationObserver | undefined;
 
@@ -46,13 +49,21 @@ export function initEllipsisTooltips(style: Partial<CSSStyleDeclaration> = {}): 
     pointer = null;
     // Measured at once, the page would be laid out in the middle of a change. A link takes the focus as a
     // whole, while the title inside it is cut.
-    showLater(target, () => findTip(target) ?? firstTip([...target.children]));
+    const isGiven = !hasFocusMovedByKey;
+    showLater(target, () => {
+      const tip = findTip(target) ?? firstTip([...target.children]);
+      return isGiven && tip?.isCentred ? undefined : tip;
+    });
   });
   document.addEventListener("focusout", ({ target }) => {
     if (isInCurrent(target) || (target as Node).contains(currentTarget)) hideTooltip();
   });
   // The key and the press go on: dialogs and controls need them.
-  document.addEventListener("keydown", hideTooltip, true);
+  const onKey = (event: KeyboardEvent) => {
+    hasFocusMovedByKey = isTab(event) || event.key.startsWith("Arrow");
+    hideTooltip();
+  };
+  document.addEventListener("keydown", onKey, true);
   document.addEventListener("pointerdown", hideTooltip, true);
   window.addEventListener("scroll", hideTooltip, true);
   window.addEventListener("resize", hideTooltip);
