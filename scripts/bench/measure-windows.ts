@@ -6,11 +6,13 @@ import { type Application, startApplication } from "../../tests/app/application"
 import { useOwnDisplay } from "../../tests/app/display";
 import { makeBenchWiki } from "./make-wiki.mjs";
 import { pageMemories } from "./page-memory";
-import { middle, report, reportTimes } from "./report";
+import { middle, report, reportFigures } from "./report";
 
 const ROUNDS = 3;
 /** Both wikis hold these notes. */
 const SAMPLES = 10;
+/** So many show whether what earlier notes needed is given back. */
+const LONG_READ = 500;
 const LONG_NOTE = "Sehr lange Notiz.md";
 const WORDS_OF_LONG_NOTE = 80_000;
 const KEYS = 20;
@@ -60,6 +62,8 @@ export async function measureWindows(smallFolder: string, largeFolder: string): 
       measured.large.push(await measure(large));
     }
     compare(medians(measured.small), medians(measured.large));
+    const memory = await readOn(large);
+    reportFigures(`Speicher des Seitenprozesses nach ${LONG_READ} Notizen`, [memory], 600, "MB");
   } finally {
     stopDisplay();
   }
@@ -84,13 +88,13 @@ function compare(small: Figures, large: Figures): void {
 
   console.log("\nZeiten, die ein ruhiger Rechner einhält, klein und groß:");
   const within = (what: string, key: Times, limit: number) =>
-    reportTimes(what, [small[key], large[key]], limit);
+    reportFigures(what, [small[key], large[key]], limit);
   within("Die erste Suche antwortet", "firstSearch", 1000);
   within("Die erste Notiz nach dem Start öffnet sich", "firstNote", 300);
   within("Eine Notiz öffnet sich", "note", 100);
   within("Eine Taste in einer Notiz mit 80.000 Wörtern", "key", FRAME);
   const latest = [small, large].map(({ frames }) => Math.max(...Object.values(frames)));
-  reportTimes("Längstes Bild auf dem Weg durch Seiten und Dialoge", latest, LATE);
+  reportFigures("Längstes Bild auf dem Weg durch Seiten und Dialoge", latest, LATE);
   for (const [step, time] of Object.entries(large.frames)) {
     if (time > LATE) console.log(`    ${step}: ${Math.round(time)} ms`);
   }
@@ -152,6 +156,22 @@ async function measure({ folder, notes, longNote, terms }: Wiki): Promise<Figure
     const key = await pressKeys(application, run, longNote);
     const note = middle(others);
     return { start, firstSearch, search, firstNote, note, frames, leave, memory, key };
+  } finally {
+    await application.stop({ keepFolder: true });
+  }
+}
+
+/** Opens one note after another without any rest, and answers what the page's process takes then. */
+async function readOn({ folder }: Wiki): Promise<number> {
+  const notes = listNotes(join(folder, "wiki")).filter((relPath) => !relPath.endsWith(LONG_NOTE));
+  const step = notes.length / LONG_READ;
+  const read = Array.from({ length: LONG_READ }, (_, index) => notes[Math.floor(index * step)]);
+  const application = await startApplication({ folder, config: {} });
+  try {
+    await application.driver.manage().setTimeouts({ script: 600_000 });
+    await application.find(".dashboard-wrap");
+    await application.driver.executeAsyncScript(`${PAGE_TOOLS}\n${READ_ON}`, read);
+    return Math.max(...pageMemories(folder).map(({ resident }) => resident));
   } finally {
     await application.stop({ keepFolder: true });
   }
@@ -237,6 +257,18 @@ timed(
   () => find("#editorContainer .cm-line") &&
     find("#previewContainer")?.textContent.includes(end),
 ).then(async (time) => { await sleep(300); done(time); });`;
+
+const READ_ON = `
+(async () => {
+  for (const relPath of values[0]) {
+    const before = find(".cm-editor");
+    await timed(() => go("#note/" + encodeURIComponent(relPath)), () => {
+      const shown = find("#editorContainer .cm-editor");
+      return shown && shown !== before;
+    });
+  }
+  done();
+})();`;
 
 const WALK = `
 const frames = {};

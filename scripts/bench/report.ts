@@ -6,11 +6,10 @@ export function report(what: string, ratio: number, limit: number, details = "")
   console.log(`${mark} ${what}: ${ratio.toFixed(2)} (höchstens ${limit})${details}`);
 }
 
-/** In milliseconds. */
-export function reportTimes(what: string, times: number[], limit: number): void {
-  const mark = Math.max(...times) <= limit ? "✔" : "✖";
-  const shown = times.map((time) => Math.round(time)).join(" und ");
-  console.log(`${mark} ${what}: ${shown} ms (höchstens ${limit})`);
+export function reportFigures(what: string, figures: number[], limit: number, unit = "ms"): void {
+  const mark = Math.max(...figures) <= limit ? "✔" : "✖";
+  const shown = figures.map((figure) => Math.round(figure)).join(" und ");
+  console.log(`${mark} ${what}: ${shown} ${unit} (höchstens ${limit})`);
 }
 
 export function middle(values: number[]): number {
