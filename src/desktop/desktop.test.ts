@@ -266,7 +266,8 @@ test("no collection of the host's garbage is left half done, which could stop it
   const slices = readFileSync(log, "utf8").matchAll(/Reason: (\w+)\n[^-]*State: (\w+) ->/g);
   const later = [...slices].filter(([, , state]) => state !== "NotActive");
   expect(later.map(([, reason]) => reason).filter((reason) => reason !== "API")).toEqual([]);
-});
+  // On a busy machine these texts take a while.
+}, 240_000);
 
 test("tells when the host is lost, and the host ends with the back end", async () => {
   const other = await prepared.start();

@@ -72,17 +72,17 @@ test("an answer comes as it is: redirects are not followed, and few headers are 
 });
 
 test("a server that is not there, too slow or too talkative is told apart", async () => {
-  const limits = { fetchTimeoutMs: 100, maxResponseBytes: 10 };
-  const { network, as, url } = await serve((request, response) => {
-    if (request.url === "/long") response.end("x".repeat(11));
-  }, limits);
-  await expect(network.fetch(as("one"), { url })).rejects.toMatchObject({
+  const slow = await serve(() => {}, { fetchTimeoutMs: 100 });
+  await expect(slow.network.fetch(slow.as("one"), { url: slow.url })).rejects.toMatchObject({
     code: "NETWORK_TIMEOUT",
   });
-  await expect(network.fetch(as("one"), { url: `${url}long` })).rejects.toMatchObject({
-    code: "TOO_LARGE",
+  const talkative = await serve((_request, response) => response.end("x".repeat(11)), {
+    maxResponseBytes: 10,
   });
-  expect(network.activeCount()).toBe(0);
+  await expect(
+    talkative.network.fetch(talkative.as("one"), { url: talkative.url }),
+  ).rejects.toMatchObject({ code: "TOO_LARGE" });
+  for (const { network } of [slow, talkative]) expect(network.activeCount()).toBe(0);
 
   const gone = await serve(() => {});
   await new Promise((resolve) => servers.at(-1)?.close(resolve));
