@@ -150,6 +150,9 @@ test("the open note is saved as plain text, and building blocks have their butto
   await click(".plugin-panel-close");
   await driver.manage().window().setRect({ width: 1600, height: 900 });
   await click(`.nav-link[data-relpath="${TAXES}"]`);
+  // The note before it has the same buttons.
+  const isOpen = async () => (await (await find(".cm-content")).getText()).includes("Belege");
+  await wait(isOpen, "the note is open");
   await click("#btnEditorBausteine");
   await find("#btnEditorBausteine[aria-expanded='true']");
   await driver.actions().sendKeys(Key.ESCAPE).perform();
