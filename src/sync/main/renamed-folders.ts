@@ -1,5 +1,5 @@
 // Another device has moved notes, or given a category a new name: they arrive in a new place, and leave the
-// former one. A folder that this empties goes, and its icon and its place in the order follow the notes.
+// former one. A folder that this empties goes, and icons and places in the order follow.
 import { readdirSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { takeTurns } from "../../basics/main/turns";
@@ -25,19 +25,20 @@ export async function followMoves(
   traffic: Traffic,
   onProjectConfigLoaded?: ProjectConfigListener,
 ): Promise<MovedElsewhere[]> {
-  const renamed = await findRenamedFolders(before, traffic);
-  const moves = renamed.filter(({ oldRelPath }) =>
+  const folders = await findRenamedFolders(before, traffic);
+  const isInside = (path: string) =>
+    folders.some(({ oldRelPath }) => path.startsWith(`${oldRelPath}/`));
+  const notes = (await findMovedNotes(projectPath, traffic)).filter(
+    ({ oldRelPath }) => !isInside(oldRelPath),
+  );
+  const emptied = folders.filter(({ oldRelPath }) =>
     removeEmptyFolder(resolveSyncLocalPath(projectPath, oldRelPath)),
   );
-  syncConfigOnPathMutation(projectPath, moves, onProjectConfigLoaded);
-  const folders = renamed.map(({ oldRelPath, newRelPath }) => ({
+  syncConfigOnPathMutation(projectPath, [...emptied, ...notes], onProjectConfigLoaded);
+  return [...folders, ...notes].map(({ oldRelPath, newRelPath }) => ({
     oldRelPath,
     relPath: newRelPath,
   }));
-  const isInside = (path: string) =>
-    folders.some(({ oldRelPath }) => path.startsWith(`${oldRelPath}/`));
-  const notes = await findMovedNotes(projectPath, traffic);
-  return [...folders, ...notes.filter(({ oldRelPath }) => !isInside(oldRelPath))];
 }
 
 /** Null for what is no note with a text by which it could be found again. */
@@ -55,7 +56,7 @@ export function textVersionOf(projectPath: string, path: string): string | null 
 async function findMovedNotes(
   projectPath: string,
   { gone, arrived }: Traffic,
-): Promise<MovedElsewhere[]> {
+): Promise<PathMove[]> {
   const former = pathsByText(gone);
   if (former.size === 0) return [];
   const texts: [string, string | null][] = [];
@@ -66,8 +67,8 @@ async function findMovedNotes(
   }
   const current = pathsByText(texts);
   return [...former].flatMap(([text, oldRelPath]) => {
-    const relPath = current.get(text);
-    return oldRelPath && relPath ? [{ oldRelPath, relPath }] : [];
+    const newRelPath = current.get(text);
+    return oldRelPath && newRelPath ? [{ oldRelPath, newRelPath }] : [];
   });
 }
 

@@ -590,8 +590,11 @@ describe("any server", () => {
     for (const name of ["b.md", "c.md"]) write(one, `B/${name}`, "gleich");
     for (const name of ["a.md", "b.md", "c.md"]) rmSync(join(one, "A", name));
     await sync(one);
+    write(other, ".wiki-config.json", '{"categoryIcons":{"A/a.md":"🌹"}}');
     const { moved } = await sync(other);
     expect(moved).toEqual([{ oldRelPath: "A/a.md", relPath: "B/neu.md" }]);
+    const config = JSON.parse(readFileSync(join(other, ".wiki-config.json"), "utf8"));
+    expect(config.categoryIcons).toEqual({ "B/neu.md": "🌹" });
   });
 
   test("another server folder deletes nothing", async () => {
