@@ -384,7 +384,7 @@ export default {
     summenBlank: "Empty sum checklist",
     summenFixkosten: "Monthly fixed costs",
     summenAbos: "Subscriptions & contracts",
-    summenRaten: "Installment payment / financing",
+    summenRaten: "Instalment payment / financing",
     summenEinkauf: "Purchase / shopping list",
     summenProjekt: "Project & renovation costs",
     summenReise: "Travel & vacation budget",
@@ -416,7 +416,7 @@ export default {
         "\n```summen-checkliste\n**Monthly Fixed Costs**\n- [ ] Rent / Housing (750.00 €)\n- [ ] Electricity & Heating (120.00 €)\n- [ ] Internet & Mobile (49.90 €)\n- [ ] Insurance (65.00 €)\n- [ ] Broadcasting / Fees (18.36 €)\n```\n",
       abos: "\n```summen-checkliste\n**Subscriptions & Contracts**\n- [ ] Streaming / Media (14.99 €)\n- [ ] Cloud & Storage (2.99 €)\n- [ ] Software / Apps (9.99 €)\n- [ ] Membership / Gym (29.90 €)\n```\n",
       raten:
-        "\n```summen-checkliste\n**Installment Payment / Financing**\n- [ ] 1st Installment (100.00 €)\n- [ ] 2nd Installment (100.00 €)\n- [ ] 3rd Installment (100.00 €)\n- [ ] 4th Installment (100.00 €)\n```\n",
+        "\n```summen-checkliste\n**Instalment Payment / Financing**\n- [ ] 1st Instalment (100.00 €)\n- [ ] 2nd Instalment (100.00 €)\n- [ ] 3rd Instalment (100.00 €)\n- [ ] 4th Instalment (100.00 €)\n```\n",
       einkauf:
         "\n```summen-checkliste\n**Purchase / Shopping List**\n- [ ] Item 1 (89.90 €)\n- [ ] Item 2 (34.50 €)\n- [ ] Accessories / Shipping (5.99 €)\n```\n",
       projekt:

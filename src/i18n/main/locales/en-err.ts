@@ -193,7 +193,7 @@ export default {
     damagedFiles: "These files were damaged in the backup and were not restored:",
     noFolder: "No backup folder was selected.",
     targetMissing:
-      "The backup target is empty and no longer recognizable as a Vrelka-Wiki target. Is the drive mounted? If it is, choose the backup folder again in the settings.",
+      "The backup target is empty and no longer recognisable as a Vrelka-Wiki target. Is the drive mounted? If it is, choose the backup folder again in the settings.",
     notDirectory: "The selected backup path is not a folder.",
     folderAvailable: "Backup folder available",
     ENOENT: "The backup folder was not found.",
@@ -333,7 +333,7 @@ export default {
       delete: "Delete notes",
     },
     files: {
-      save: "Save files via the Save dialogue",
+      save: "Save files via the Save dialog",
     },
     language: {
       provide: "Provide an additional language for the app",
