@@ -151,10 +151,15 @@ test("what is typed right after a click stands where the click was, however busy
     const { x, y } = document.querySelector(".cm-content").getBoundingClientRect();
     return [screenX + x + 50, screenY + y + 10].map((one) => one.toFixed())`);
   await click("#navSearch");
-  await driver.executeScript(`setTimeout(() => {
-    const end = performance.now() + 1000;
-    while (performance.now() < end);
-  }, 50)`);
+  await driver.executeScript(`
+    const work = () => {
+      const end = performance.now() + 1000;
+      while (performance.now() < end);
+    };
+    setTimeout(work, 50);
+    addEventListener("mousedown", work, { once: true });
+    window.heard = [];
+    for (const type of ["click", "keydown"]) addEventListener(type, () => heard.push(type));`);
   await delay(100);
   // The window system's own events: the driver's wait for each other.
   const hands = ["mousemove", "500", "500", "mousemove", x, y, "click", "1", "type", "Erle"];
@@ -166,6 +171,8 @@ test("what is typed right after a click stands where the click was, however busy
     "the whole word stands in the note",
   );
   expect(await (await find("#navSearch")).getAttribute("value")).toBe("");
+  // Buttons and links act on the click, which comes with the release of the mouse.
+  expect(await driver.executeScript("return heard.indexOf('click')")).toBe(0);
 });
 
 test("nothing that ends by itself takes a word from whoever writes", async () => {

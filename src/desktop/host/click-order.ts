@@ -6,7 +6,9 @@ import type Gtk from "gi://Gtk?version=3.0";
 /** A page that is busy for longer, or never hears of a press, gets the keys all the same. */
 const LONGEST_WAIT = 3000;
 
-/** Answers the function to call for every press that the page has heard of. */
+const { BUTTON_PRESS, BUTTON_RELEASE } = Gdk.EventType;
+
+/** Answers the function to call for every press and release that the page has heard of. */
 export function keepClickOrder(view: Gtk.Widget): () => void {
   let unheard = 0;
   let tooLate: ReturnType<typeof setTimeout> | undefined;
@@ -18,15 +20,18 @@ export function keepClickOrder(view: Gtk.Widget): () => void {
     for (const event of waiting.splice(0)) view.event(event);
   }
 
-  view.connect("button-press-event", (_view, event: Gdk.Event) => {
-    // A double click comes once more as a whole.
-    if (event.get_event_type() === Gdk.EventType.BUTTON_PRESS) {
-      unheard += 1;
-      clearTimeout(tooLate);
-      tooLate = setTimeout(release, LONGEST_WAIT);
-    }
-    return false;
-  });
+  // Buttons and links act on the release.
+  for (const signal of ["button-press-event", "button-release-event"]) {
+    view.connect(signal, (_view, event: Gdk.Event) => {
+      // A double click comes once more as a whole.
+      if ([BUTTON_PRESS, BUTTON_RELEASE].includes(event.get_event_type())) {
+        unheard += 1;
+        clearTimeout(tooLate);
+        tooLate = setTimeout(release, LONGEST_WAIT);
+      }
+      return false;
+    });
+  }
   for (const signal of ["key-press-event", "key-release-event"]) {
     view.connect(signal, (_view, event: Gdk.Event) => {
       if (unheard === 0) return false;

@@ -1,18 +1,21 @@
-// Tells the window of every press of the mouse that the page has heard of.
+// Tells the window of every press and release of the mouse that the page has heard of.
 import type { WindowRequest } from "../page/relay-names";
 
 /**
- * Most presses come as two events. On a control that is disabled only the first one comes, and while
+ * Most of them come as two events. On a control that is disabled only the first one comes, and while
  * another button is held only the second.
  */
 export function tellPresses(askHost: (request: WindowRequest) => unknown): void {
-  let told = Number.NaN;
-  for (const type of ["pointerdown", "mousedown"]) {
+  for (const types of [
+    ["pointerdown", "mousedown"],
+    ["pointerup", "mouseup"],
+  ]) {
+    let told = Number.NaN;
     const tell = ({ timeStamp }: Event) => {
       if (timeStamp !== told) void askHost({ kind: "pressed" });
       told = timeStamp;
     };
-    window.addEventListener(type, tell, { capture: true });
+    for (const type of types) window.addEventListener(type, tell, { capture: true });
   }
   // The engine would take its own menu for open, which never opens, and the button for held from then on.
   window.addEventListener("contextmenu", (event) => event.preventDefault());

@@ -33,7 +33,7 @@ export type RelayAnswer = { text: string } | { error: string };
 export type WindowRequest =
   | ChildViewRequest
   | { kind: "ready" }
-  /** It has heard of a press of the mouse. */
+  /** It has heard of a press or a release of the mouse. */
   | { kind: "pressed" }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
