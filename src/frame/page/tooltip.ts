@@ -60,7 +60,7 @@ export function initEllipsisTooltips(style: Partial<CSSStyleDeclaration> = {}): 
   });
   // The key and the press go on: dialogs and controls need them.
   const onKey = (event: KeyboardEvent) => {
-    hasFocusMovedByKey = isTab(event) || event.key.startsWith("Arrow");
+    hasFocusMovedByKey = isTab(event) || /^Arrow/.test(event.key);
     hideTooltip();
   };
   document.addEventListener("keydown", onKey, true);
