@@ -21,6 +21,7 @@ test.each([
     "changes inside a changed folder",
     [
       { type: "rename", path: "A/B", newName: "C" },
+      { type: "move", path: "A/D/y.md", target: "A/B" },
       { type: "move", path: "A/B/x.md", target: "A/D" },
     ],
     "getrennte Pläne",

@@ -238,15 +238,14 @@ function checkStructureOverlaps(actions: StructureAction[]): void {
     ),
   }));
   for (const one of entries) {
-    for (const other of entries) {
-      if (one === other) continue;
-      const bothGo = one.type === "delete" && other.type === "delete";
-      if (!bothGo && (isWithin(one.path, other.path) || isWithin(other.path, one.path))) {
-        throw bad(tMain("err.pl.planNested"));
-      }
-      if (other.needed && isWithin(other.needed, one.path)) {
-        throw bad(tMain("err.pl.planTargetChanged"));
-      }
+    const others = entries.filter((other) => other !== one);
+    const isNested = others.some(({ type, path }) => {
+      const bothGo = one.type === "delete" && type === "delete";
+      return !bothGo && (isWithin(one.path, path) || isWithin(path, one.path));
+    });
+    if (isNested) throw bad(tMain("err.pl.planNested"));
+    if (others.some(({ needed }) => needed && isWithin(needed, one.path))) {
+      throw bad(tMain("err.pl.planTargetChanged"));
     }
   }
 }
