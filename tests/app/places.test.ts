@@ -8,6 +8,8 @@ const notes = Object.fromEntries(
   Array.from({ length: 300 }, (_, index) => [`A/Viele/${1000 + index}.md`, "Text\n"]),
 );
 
+const LONG = Array.from({ length: 200 }, (_, line) => `Zeile ${line}\n`).join("");
+
 let application: Application;
 
 beforeAll(async () => {
@@ -16,6 +18,7 @@ beforeAll(async () => {
       ...notes,
       "B/Wenige/x.md": "Text\n".repeat(10),
       "B/Wenige/Links.md": "[[x]] [[1000]]\n",
+      "B/Wenige/Lang.md": LONG,
     },
     config: { categoryStartupBehavior: "allOpen" },
   });
@@ -43,6 +46,8 @@ async function changeOutside(name: string): Promise<void> {
 
 test("the tree stays where it was scrolled and what was closed stays closed", async () => {
   const { click, find, driver } = application;
+  // Until the notes are read, none can be opened.
+  await find('[data-toggle="B"]');
   await driver.executeScript("location.hash = '#note/B%2FWenige%2Fx.md'");
   await find(".cm-content");
   await delay(500);
@@ -88,10 +93,14 @@ test("head and text of a note stand still while it is written and saved, whoever
 });
 
 test("an opened list of the start page stays open", async () => {
-  const { click, driver } = application;
+  const { click, driver, wait } = application;
   await click("#homeLink");
   await click("#allShowMore");
-  await scrollTo("#allList", 1500);
+  // It grows in turns.
+  await wait(async () => {
+    await scrollTo("#allList", 1500);
+    return (await offsetOf("#allList")) === 1500;
+  }, "the list is long enough");
   await changeOutside("w");
   const isOpen = "return document.getElementById('allShowMore').ariaExpanded";
   expect(await driver.executeScript(isOpen)).toBe("true");
@@ -113,4 +122,26 @@ test("a clip leaves the open section of the settings where it was", async () => 
   await sendClip(application, { title: "Clip", url: "https://a.example/", content: "Text" });
   await wait(async () => (await section()) !== before, "the section tells of the clip");
   expect(await offsetOf(".vks-body")).toBe(60);
+});
+
+test("what is read in a long note stays in sight when another program writes above it", async () => {
+  const { driver, click, find, wait } = application;
+  await click("#vksClose");
+  await click('.nav-link[data-relpath="B/Wenige/Lang.md"]');
+  await find("#previewContainer p");
+  const firstInSight = () =>
+    driver.executeScript<string>(`
+      const { top } = document.querySelector(".cm-scroller").getBoundingClientRect();
+      return [...document.querySelectorAll(".cm-line")]
+        .find((line) => line.getBoundingClientRect().top >= top)?.textContent`);
+  await scrollTo(".cm-scroller", 1000);
+  await wait(async () => (await firstInSight()) !== "Zeile 0", "it is scrolled");
+  const before = await firstInSight();
+  writeFileSync(join(application.wiki, "B/Wenige/Lang.md"), `Oben\n${"\n".repeat(9)}${LONG}`);
+  await changeOutside("Noch eine");
+  await wait(
+    () => driver.executeScript("return previewContainer.textContent.includes('Oben')"),
+    "the new text is shown",
+  );
+  await wait(async () => (await firstInSight()) === before, `${before} is in sight again`);
 });

@@ -91,7 +91,8 @@ test("every word that is typed on the way from note to note stands in one of the
   const held = holdBackEnd(8);
   for (let step = 0; step < 15; step += 1) {
     await write(1 + Math.floor(Math.random() * 5));
-    await chord(Key.ALT, Key.ARROW_RIGHT);
+    if (step % 3 === 2) await openNote(NOTES[(step + 1) % 3] as string);
+    else await chord(Key.ALT, Key.ARROW_RIGHT);
   }
   await write(3);
   await held;

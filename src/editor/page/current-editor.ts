@@ -1,5 +1,5 @@
 // The one open editor and the page that shows it, with the preview beside the text.
-import { type ChangeDesc, ChangeSet, type Text } from "@codemirror/state";
+import { type ChangeDesc, ChangeSet, type StateEffect, type Text } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import { t } from "../../i18n/page/i18n";
 import { textForFile } from "./component/line-endings";
@@ -80,8 +80,14 @@ let page: EditorPage | null = null;
 /** Ends what the editor has attached to its page. */
 let leavePage = () => {};
 let pauseTimer: ReturnType<typeof setTimeout> | undefined;
-/** Where the cursor was in the note that was closed or moved last. */
-let lastSelection: { relPath: string; doc: Text; anchor: number; head: number } | null = null;
+/** Where the cursor was in the note that was closed or moved last, and what was in sight. */
+let lastSelection: {
+  relPath: string;
+  doc: Text;
+  anchor: number;
+  head: number;
+  sight: StateEffect<unknown>;
+} | null = null;
 
 /** Also where nothing is open. */
 export const isReadOnly = (): boolean => view?.state.readOnly ?? true;
@@ -195,7 +201,7 @@ export function finishPreview(): void {
   finishPreviewDrawing();
 }
 
-/** Brings back the cursor of the same note after its page was built anew; answers `focus`. */
+/** Brings back cursor and place of the same note after its page was built anew; answers `focus`. */
 export function restoreEditorViewState({ focus = false } = {}): boolean {
   const relPath = getOpenRelPath();
   if (!view || !relPath) return false;
@@ -210,7 +216,10 @@ export function restoreEditorViewState({ focus = false } = {}): boolean {
       changes.mapPos(lastSelection.head),
     ];
     const isThere = selection.main.anchor === anchor && selection.main.head === head;
-    if (!isThere) view.dispatch({ selection: { anchor, head }, scrollIntoView: true });
+    const sight = lastSelection.sight.map(changes);
+    if (!isThere || change) {
+      view.dispatch({ selection: { anchor, head }, effects: sight ? [sight] : [] });
+    }
   }
   if (focus) view.focus();
   return focus;
@@ -281,7 +290,8 @@ function endPause(): void {
 function rememberSelection(editor: EditorView): void {
   const relPath = getOpenRelPath();
   const { anchor, head } = editor.state.selection.main;
-  if (relPath) lastSelection = { relPath, doc: editor.state.doc, anchor, head };
+  const sight = editor.scrollSnapshot();
+  if (relPath) lastSelection = { relPath, doc: editor.state.doc, anchor, head, sight };
 }
 
 /** Its text begins with the head that could not be read. */

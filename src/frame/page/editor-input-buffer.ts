@@ -35,6 +35,9 @@ export function startEditorInputBuffer({
     }
     if (event.defaultPrevented) return;
     if (event.target instanceof Element && event.target.closest('[role="dialog"]')) return;
+    // These work what has the focus, until somebody writes.
+    const isForControl = (event.key === " " || event.key === "Enter") && !isEditor(event.target);
+    if (isForControl && pieces.length === 0 && event.target !== document.body) return;
     if (!acceptTarget(event.target) || !take(event, pieces)) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -23,7 +23,7 @@ const { api } = vi.hoisted(() => {
 });
 vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
+  return { ...session, closeEditor: session.endSession, focusEditor() {} };
 });
 
 const other = { name: "Arbeit", path: "/w", lastOpened: null, isCurrent: false } as const;

@@ -29,7 +29,7 @@ vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
   const showsNoteVersion = (relPath: string, version: string) =>
     session.getOpenRelPath() === relPath && session.getOpenVersion() === version;
-  return { ...session, closeEditor: session.endSession, showsNoteVersion };
+  return { ...session, closeEditor: session.endSession, focusEditor() {}, showsNoteVersion };
 });
 
 const tree = [folder("A", folder("A/S", note("A/S/1.md"), note("A/S/2.md")), folder("A/T"))];

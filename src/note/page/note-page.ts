@@ -162,7 +162,8 @@ async function drawNote(
   }
   if (wasOpen) restoreEditorViewState({ focus: hadFocus && !focusedElement() });
   if (takeViewFocus()) focusCurrentWritingArea();
-  restoreScrolling(page);
+  // A page that stays is where it was.
+  if (opening) restoreScrolling(page);
 }
 
 /** An empty page would look like an empty note, and the editor still holds the one before. */

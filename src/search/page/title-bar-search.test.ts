@@ -22,7 +22,6 @@ vi.mock("../../frame/page/routes/router", () => ({
   navigateTo: async (hash: string) => opened.push(hash) > 0,
 }));
 vi.mock("../../editor/page/editor", () => ({
-  focusEditor() {},
   getOpenRelPath: () => "Reise/Bahn/0.md",
   jumpToMatchInEditor: (query: string) => sought.push(query),
 }));

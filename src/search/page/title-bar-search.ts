@@ -8,7 +8,6 @@ import { focusedElement, isFocusReturning } from "../../frame/page/focus";
 import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
-import { focusCurrentWritingArea } from "../../frame/page/view-mode";
 import type { SearchResult } from "../common/channels";
 import { SEARCH_SCOPES, type SearchScope } from "../common/search-scopes";
 import { closeFilterPanel, openFilterPanel, updateFilterUi, wireFilterPanel } from "./filter-panel";
@@ -104,8 +103,6 @@ export async function openSearchResult(result: SearchResult, query: string): Pro
     return;
   }
   await waitForNoteOpen(result.relPath);
-  // A note that was open already takes no focus by itself.
-  if (!focusedElement()) focusCurrentWritingArea();
   // Whoever writes already keeps the cursor.
   if (isUntouched()) jumpToMatchInEditor(query);
 }

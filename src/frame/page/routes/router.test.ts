@@ -22,7 +22,7 @@ const { windowControls, questions } = vi.hoisted(() => {
 // The session of the real editor, without its view.
 vi.mock("../../../editor/page/editor", async () => {
   const session = await import("../../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
+  return { ...session, closeEditor: session.endSession, focusEditor() {} };
 });
 vi.mock("../dialogs/dialog", () => ({
   showConfirmDialog: () => new Promise((answer) => questions.push(answer)),

@@ -5,8 +5,8 @@ import { claimFocus } from "../attention";
 import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
 import { countLeftView } from "../engine-memory";
 import { features } from "../features";
-import { focusContentIfLost, focusedElement } from "../focus";
-import { showsOpenNote } from "../view-mode";
+import { focusContentIfLost, focusedElement, isTextEntry } from "../focus";
+import { focusCurrentWritingArea, showsOpenNote } from "../view-mode";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
 import { type PreparedRoute, prepareRoute, render } from "./render";
 import {
@@ -59,10 +59,13 @@ export async function navigateTo(
   { replace = false, claim = claimFocus() } = {},
 ): Promise<boolean> {
   const targetHash = normalizeRouteHash(hash);
-  if (targetHash === renderedHash && !navigationProcess) return true;
+  mayTakeFocus = claim;
+  if (targetHash === renderedHash && !navigationProcess) {
+    goOnInOpenNote();
+    return true;
+  }
   pendingNavigationRequest = { targetHash, replace };
   nextHash = targetHash;
-  mayTakeFocus = claim;
   navigationProcess ??= processPendingNavigation();
   await navigationProcess;
   return renderedHash === targetHash;
@@ -86,7 +89,7 @@ export function listenForRouteChanges(): void {
 }
 
 async function processPendingNavigation(): Promise<void> {
-  const typed = bufferBetweenNotes();
+  const typed = bufferOnTheWay();
   try {
     let request = takePendingRequest();
     while (request) {
@@ -104,6 +107,7 @@ async function processPendingNavigation(): Promise<void> {
       if (latest.targetHash === renderedHash) {
         prepared?.view.drop?.();
         keepWork();
+        goOnInOpenNote();
       } else await commitNavigation(latest, prepared);
       request = takePendingRequest();
     }
@@ -116,25 +120,32 @@ async function processPendingNavigation(): Promise<void> {
   }
 }
 
+/** For who asks for the note that is there already: any other one would have taken the focus. */
+function goOnInOpenNote(): void {
+  if (showsOpenNote() && takeViewFocus()) focusCurrentWritingArea();
+}
+
 /**
- * What is typed on the way from one note to the next belongs to the next one, and to the one that is
- * open when the order comes to nothing. Who composes letters writes on in the one that still stands there.
+ * What is typed on the way to a note belongs to it, whether it was asked for in another note or by a click,
+ * and to the one that is open when the order comes to nothing. Who composes letters writes on in the one
+ * that still stands there.
  */
-function bufferBetweenNotes(): { release(): void } {
-  const isBetweenNotes =
-    nextHash !== null &&
-    noteRelPathOf(nextHash) !== null &&
-    (isEditor(document.activeElement) || !focusedElement());
+function bufferOnTheWay(): { release(): void } {
+  const from = focusedElement();
+  const leadsToNote = nextHash !== null && noteRelPathOf(nextHash) !== null;
+  const isOnTheWay = leadsToNote && (isEditor(from) || !isTextEntry(from));
   let composing: Element | null = null;
-  const acceptTarget = (target: EventTarget | null) =>
-    (isEditor(target) && target !== composing) || !focusedElement();
+  const acceptTarget = (target: EventTarget | null) => {
+    if (isEditor(target)) return target !== composing;
+    return !focusedElement() || (!isTextEntry(target) && mayTakeFocus());
+  };
   const beforeComposing = (typed: string) => {
     if (!isEditor(document.activeElement)) return false;
     composing = document.activeElement;
     insertTyped(typed);
     return true;
   };
-  let buffer = isBetweenNotes ? startEditorInputBuffer({ acceptTarget, beforeComposing }) : null;
+  let buffer = isOnTheWay ? startEditorInputBuffer({ acceptTarget, beforeComposing }) : null;
   return {
     release() {
       const text = buffer?.stop();
