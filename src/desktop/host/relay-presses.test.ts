@@ -25,3 +25,15 @@ test("every press and release is told once, whichever of its events come", () =>
     expect(askHost).toHaveBeenCalledTimes(place + 1);
   }
 });
+
+test("the press after a drag is whole, and told once", () => {
+  const askHost = vi.fn();
+  tellPresses(askHost);
+  const heard = vi.fn();
+  document.addEventListener("pointerdown", ({ target }) => heard(target));
+  for (const type of ["dragstart", "mousedown", "mousedown"]) {
+    document.body.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+  }
+  expect(heard.mock.calls).toEqual([[document.body]]);
+  expect(askHost).toHaveBeenCalledTimes(2);
+});
