@@ -175,6 +175,8 @@ test("a table is inserted and edited without the mouse", async () => {
 test("what is typed into a table outlives Escape and the end of the application", async () => {
   const { find, click, wait, backEnd } = application;
   await press("| a |", Key.ENTER, "| - |", Key.ENTER, "| 1 |", Key.ENTER, Key.ENTER);
+  // The table may have been drawn before its last line was typed.
+  await find("#previewContainer td");
   const table = await find("#previewContainer table");
   await application.driver.executeScript("arguments[0].focus()", table);
   await press(Key.ENTER);
