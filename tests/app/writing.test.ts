@@ -78,11 +78,14 @@ async function expectEveryWordOnce(): Promise<void> {
       (name) => readNoteFile(application, `${folder}/${name}`).match(/\bw\d+\b/g) ?? [],
     );
   const expected = written.map((word) => word.trim());
-  for (let wait = 0; wait < 300 && words().length < expected.length; wait += 1) await delay(100);
-  const found = words();
-  const missing = expected.filter((word) => !found.includes(word));
-  expect(missing).toEqual([]);
-  expect(found.length).toBe(expected.length);
+  const missing = () => {
+    const found = words();
+    return expected.filter((word) => !found.includes(word));
+  };
+  // The save before may have come in the middle of the last word: "w4" of "w46".
+  for (let wait = 0; wait < 300 && missing().length > 0; wait += 1) await delay(100);
+  expect(missing()).toEqual([]);
+  expect(words().length).toBe(expected.length);
 }
 
 test("every word that is typed on the way from note to note stands in one of them", async () => {
