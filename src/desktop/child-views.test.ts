@@ -124,7 +124,7 @@ test("a long message arrives whole, and before the next one", async () => {
 
   await tell(`say({ id: 2, params: ['"😀'.repeat(60_000)] }); say("next")`);
   await happens("next");
-  const isWhole = `JSON.parse(events.at(-2).params)[0] === '"😀'.repeat(60_000)`;
+  const isWhole = `JSON.parse(new TextDecoder().decode(events.at(-2).params))[0] === '"😀'.repeat(60_000)`;
   expect(await window.runScript(`[events.at(-2).message, ${isWhole}]`)).toEqual([{ id: 2 }, true]);
 });
 

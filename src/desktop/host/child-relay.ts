@@ -1,6 +1,11 @@
 // Runs in the page around a plugin's frame, in a script world of its own: it measures and paces what
 // the plugin posts, before the window has any work with it.
-import { CHILD_PAGE, type ChildPageOrder, type ChildPageReport } from "../page/relay-names";
+import {
+  BEGINNING,
+  CHILD_PAGE,
+  type ChildPageOrder,
+  type ChildPageReport,
+} from "../page/relay-names";
 
 /** In code units of the JSON text. */
 const MAX_LENGTH = 1_048_576;
@@ -10,6 +15,10 @@ const LENGTH_COST = 1 / 4096;
 /** So much may come at once, and so much may wait, in milliseconds. */
 const MAX_BURST = 50;
 const MAX_WAITING = 6000;
+/** Who goes on sending long texts leaves the window to others for so many times as long. */
+const REST = 4;
+/** So much of that rest may be put off, in milliseconds. Sixteen of the longest messages never wait for it. */
+const MOST_PUT_OFF = 17_000;
 /** The window does other things between two pieces of a long one. */
 const PIECE_LENGTH = 65_536;
 /** What is kept of a refused message: enough to answer it. */
@@ -21,54 +30,73 @@ interface NativeHandler {
 
 const { webkit } = window as unknown as { webkit: { messageHandlers: { report: NativeHandler } } };
 const send = (text: string) => webkit.messageHandlers.report.postMessage(text);
-const report = (what: ChildPageReport) => send(JSON.stringify(what));
+const written = (what: ChildPageReport) => JSON.stringify(what);
+const report = (what: ChildPageReport) => send(written(what));
 
-/** When the window is done with all that was posted until now. */
+/** When the window is done with all that was sent until now, and when it has rested from it. */
 let busyUntil = 0;
+let restsUntil = 0;
 let flooded = false;
-const waiting: { text: string; turn: number }[] = [];
+const waiting: string[] = [];
+/** What the window will need for those, in milliseconds. */
+let load = 0;
+
+const costOf = (text: string) => MESSAGE_COST + text.length * LENGTH_COST;
 
 window.addEventListener("message", ({ source, data }) => {
   if (source !== window[0] || flooded) return;
   const isIdle = waiting.length === 0;
-  for (const part of describe(data)) {
-    const text = JSON.stringify(part);
-    const turn = Math.max(busyUntil, performance.now() - MAX_BURST);
-    busyUntil = turn + MESSAGE_COST + text.length * LENGTH_COST;
-    waiting.push({ text, turn });
+  for (const text of describe(data)) {
+    waiting.push(text);
+    load += costOf(text);
   }
-  if (busyUntil > performance.now() + MAX_WAITING) {
+  if (load > MAX_WAITING) {
     flooded = true;
     waiting.length = 0;
     report({ kind: "flooded" });
   } else if (isIdle) {
+    busyUntil = Math.max(busyUntil, performance.now() - MAX_BURST);
+    restsUntil = Math.max(restsUntil, performance.now() - MOST_PUT_OFF);
     sendDue();
   }
 });
 
 function sendDue(): void {
-  const now = performance.now();
-  while (waiting[0] && waiting[0].turn <= now) send(waiting.shift()?.text ?? "");
-  if (waiting[0]) setTimeout(sendDue, waiting[0].turn - now);
+  for (let text = waiting[0]; text !== undefined; text = waiting[0]) {
+    const left = Math.max(busyUntil, restsUntil) - performance.now();
+    if (left > 0) {
+      setTimeout(sendDue, left);
+      return;
+    }
+    waiting.shift();
+    send(text);
+    load -= costOf(text);
+    busyUntil += costOf(text);
+    restsUntil += text.length * LENGTH_COST * REST;
+  }
 }
 
 /** The measured text is what arrives: a byte buffer has next to none, and so never gets through. */
-function* describe(data: unknown): Generator<ChildPageReport> {
+function* describe(data: unknown): Generator<string> {
   const size = textOf(data)?.length ?? Number.MAX_SAFE_INTEGER;
-  const { type, id, params } = Object(data) as Record<string, unknown>;
+  const { type, id, params: given } = Object(data) as Record<string, unknown>;
   if (size > MAX_LENGTH) {
     const keep = (value: unknown) =>
       typeof value === "string" ? value.slice(0, KEPT_LENGTH) : undefined;
-    yield { kind: "refused", size, message: { type: keep(type), id: keep(id) } };
+    yield written({ kind: "refused", size, message: { type: keep(type), id: keep(id) } });
     return;
   }
-  const own = params === undefined ? "" : JSON.stringify(params);
-  const text = own + textOf(own ? { ...(data as object), params: undefined } : data);
+  const params = given === undefined ? "" : JSON.stringify(given);
+  const text = JSON.stringify(params ? { ...(data as object), params: undefined } : data) ?? "null";
   let start = 0;
-  for (; start + PIECE_LENGTH < text.length; start += PIECE_LENGTH) {
-    yield { kind: "beginning", text: text.slice(start, start + PIECE_LENGTH) };
+  while (start + PIECE_LENGTH < params.length) {
+    // Half a character would not arrive.
+    const isHalf = /[\ud800-\udbff]/.test(params.charAt(start + PIECE_LENGTH - 1));
+    const end = start + PIECE_LENGTH - (isHalf ? 1 : 0);
+    yield BEGINNING + params.slice(start, end);
+    start = end;
   }
-  yield { kind: "message", text: text.slice(start), rest: own.length, size };
+  yield written({ kind: "message", text, params: params.slice(start), size });
 }
 
 function textOf(data: unknown): string | undefined {

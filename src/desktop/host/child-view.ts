@@ -2,8 +2,14 @@
 // that the plugin in a sandboxed frame, which has a real parent to talk to and nothing else.
 import type Gdk from "gi://Gdk?version=3.0";
 import WebKit from "gi://WebKit2?version=4.1";
-import { CHILD_PAGE, type ChildPageOrder, type ChildPageReport } from "../page/relay-names";
+import {
+  BEGINNING,
+  CHILD_PAGE,
+  type ChildPageOrder,
+  type ChildPageReport,
+} from "../page/relay-names";
 import type { HostOptions } from "../protocol";
+import { leaveGarbage } from "./garbage";
 import { restrictPage } from "./page-rules";
 import { addRelayScript, RELAY_WORLD, tellPage } from "./relay-world";
 import { loadPage } from "./web-process";
@@ -17,7 +23,8 @@ export interface ChildViewOptions {
   ground: Gdk.RGBA;
   /** Timers of a hidden page run once a second; this keeps them at their pace. */
   awake: boolean;
-  onReport(report: ChildPageReport): void;
+  /** `beginnings` are the bytes that stand before the `params` of a long message. */
+  onReport(report: ChildPageReport, beginnings: Uint8Array[]): void;
   onEnded(): void;
 }
 
@@ -42,13 +49,20 @@ export function createChildView(options: ChildViewOptions): ChildView {
     stand = resolve;
   });
 
+  const beginnings: Uint8Array[] = [];
   const scripts = new WebKit.UserContentManager();
   addRelayScript(scripts, host.childRelayScript, null);
   scripts.register_script_message_handler_in_world("report", RELAY_WORLD);
   scripts.connect("script-message-received::report", (_scripts, result) => {
-    const report = JSON.parse(result.get_js_value().to_string()) as ChildPageReport;
+    const bytes = result.get_js_value().to_string_as_bytes().toArray();
+    leaveGarbage(bytes.length);
+    if (bytes[0] === BEGINNING.charCodeAt(0)) {
+      beginnings.push(bytes.subarray(1));
+      return;
+    }
+    const report = JSON.parse(new TextDecoder().decode(bytes)) as ChildPageReport;
     if (report.kind === "standing") stand();
-    if (!closed) options.onReport(report);
+    if (!closed) options.onReport(report, beginnings.splice(0));
   });
 
   const settings = createSettings(host.usesGraphicsCard);

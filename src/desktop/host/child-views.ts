@@ -11,8 +11,11 @@ import {
   type ChildViewRequest,
   REDRAWN,
 } from "../page/relay-names";
+import { join } from "../pipe";
 import type { HostOptions } from "../protocol";
 import { type ChildView, createChildView } from "./child-view";
+import { leaveGarbage } from "./garbage";
+import { offer } from "./incoming-files";
 import type { HostPage } from "./page";
 import { tellPage } from "./relay-world";
 import { toWindowPixels } from "./text-scale";
@@ -89,9 +92,13 @@ export function createChildViews(
       address,
       awake,
       ground,
-      onReport(report) {
+      onReport(report, beginnings) {
         if (report.kind === "left") page.view.grab_focus();
-        tell({ ...report, key });
+        if (report.kind !== "message" || beginnings.length === 0) return tell({ ...report, key });
+        const { text, params, size } = report;
+        const bytes = join([...beginnings, new TextEncoder().encode(params)]);
+        tell({ key, kind: "long-message", text, address: offer({ bytes }), size });
+        leaveGarbage(bytes.length);
       },
       onEnded: () => tell({ key, kind: "ended" }),
     });

@@ -1,5 +1,6 @@
 // Files that the user drops on a page, and a picture pasted into it. The engine keeps both from the
 // page; the host offers them below an address that works once, and only after the drop or the paste.
+// What is too long for a message to the page comes to it in the same way.
 import Gdk from "gi://Gdk?version=3.0";
 import Gio from "gi://Gio";
 import GLib from "gi://GLib";
@@ -68,7 +69,8 @@ interface DraggedFile extends FileFacts {
   path: string;
 }
 
-function offer(file: Offer): string {
+/** Answers the address. */
+export function offer(file: Offer): string {
   const id = GLib.uuid_string_random();
   offers.set(id, file);
   return `/${OFFERS}/${id}`;

@@ -66,18 +66,21 @@ export interface ChildViews {
  * of the view, which gave the focus back to this page. "ended": its process ended without `close`.
  */
 export type ChildViewEvent = { key: string } & (
-  | { kind: "message"; message: unknown; params?: string; size: number }
+  | { kind: "message"; message: unknown; params?: JsonText; size: number }
   | { kind: "standing" }
   | { kind: "left"; by: "before" | "after" }
   | { kind: "flooded" }
   | { kind: "ended" }
 );
 
+/** A long one is left as bytes, which cross to the back end far cheaper. */
+export type JsonText = string | Uint8Array;
+
 interface OpenView {
   /** Of the messages on their way there, in their order. */
   last: Promise<void>;
-  /** The beginning of a message from there. */
-  arrived: string;
+  /** The same for what comes from there. */
+  lastHeard: Promise<void>;
 }
 
 /** Between the pieces of a long message, the window does what else there is to do. */
@@ -92,9 +95,14 @@ export function createChildViews(): ChildViews {
   document.addEventListener(CHILD_VIEW, (event) => {
     const notice = (event as CustomEvent<ChildViewNotice>).detail;
     const view = open.get(notice.key);
-    const complete = view && read(view, notice);
-    if (complete) for (const listener of [...listeners]) listener(complete);
+    if (view) view.lastHeard = view.lastHeard.then(() => hear(view, notice)).catch(console.error);
   });
+
+  async function hear(view: OpenView, notice: ChildViewNotice): Promise<void> {
+    const event = await read(notice);
+    if (open.get(event.key) !== view) return;
+    for (const listener of [...listeners]) listener(event);
+  }
 
   async function send(key: string, view: OpenView, text: string, isEnd = true): Promise<void> {
     for (let start = 0; start < text.length && open.get(key) === view; start += PIECE_LENGTH) {
@@ -124,7 +132,7 @@ export function createChildViews(): ChildViews {
   return {
     open(key, address, { label = "", awake = false } = {}) {
       painted = new Promise(afterNextFrame);
-      open.set(key, { last: painted, arrived: "" });
+      open.set(key, { last: painted, lastHeard: Promise.resolve() });
       ask({ kind: "open-view", key, address, label, awake });
     },
     label: (key, label) => ask({ kind: "label-view", key, label }),
@@ -156,19 +164,16 @@ export function createChildViews(): ChildViews {
   };
 }
 
-/** Nothing for the beginning of a message. */
-function read(view: OpenView, notice: ChildViewNotice): ChildViewEvent | undefined {
+async function read(notice: ChildViewNotice): Promise<ChildViewEvent> {
   const { key } = notice;
-  if (notice.kind === "beginning") {
-    view.arrived += notice.text;
-    return undefined;
-  }
   if (notice.kind === "message") {
-    const { rest, size } = notice;
-    const text = view.arrived + notice.text;
-    view.arrived = "";
-    const message: unknown = JSON.parse(text.slice(rest));
-    return { key, kind: "message", message, ...(rest && { params: text.slice(0, rest) }), size };
+    const { text, params, size } = notice;
+    return { key, kind: "message", message: JSON.parse(text), ...(params && { params }), size };
+  }
+  if (notice.kind === "long-message") {
+    const { text, address, size } = notice;
+    const params = new Uint8Array(await (await fetch(address)).arrayBuffer());
+    return { key, kind: "message", message: JSON.parse(text), params, size };
   }
   if (notice.kind !== "refused") return notice;
   return { key, kind: "message", message: notice.message, size: notice.size };

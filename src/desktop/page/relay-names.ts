@@ -73,19 +73,25 @@ export type ChildViewRequest =
 export type ChildPageReport =
   /** It hears orders from now on. */
   | { kind: "standing" }
-  /** So begins the text of the next message, when that is long. */
-  | { kind: "beginning"; text: string }
-  /**
-   * The text: first the JSON text of the message's member `params`, then, from `rest` on, that of all
-   * others. `size` is what they take together.
-   */
-  | { kind: "message"; text: string; rest: number; size: number }
+  /** The text of `params`, or its end, and that of the other members. `size` is that of the whole. */
+  | { kind: "message"; text: string; params: string; size: number }
   /** Too large or no plain data; only this is left of it. */
   | { kind: "refused"; size: number; message: { type?: string; id?: string } }
   | { kind: "flooded" }
   | { kind: "left"; by: "before" | "after" };
 
-export type ChildViewNotice = { key: string } & (ChildPageReport | { kind: "ended" });
+/**
+ * In place of a report: behind this sign, so begins the text of `params` in the next message, when it is
+ * long. Nobody parses it.
+ */
+export const BEGINNING = "+";
+
+export type ChildViewNotice = { key: string } & (
+  | ChildPageReport
+  /** `params` is long, and waits at this address. */
+  | { kind: "long-message"; text: string; address: string; size: number }
+  | { kind: "ended" }
+);
 
 export type ChildPageOrder =
   | ({ kind: "post" } & MessagePiece)

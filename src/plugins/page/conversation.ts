@@ -1,6 +1,7 @@
 // What pages of plugins may ask of the window, and how they are answered. Who asks is known from the
 // view that a message came from, never from the message.
 import { isRecord } from "../../basics/common/objects";
+import type { JsonText } from "../../desktop/page/child-views";
 import { t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
 import type { RunningPage } from "./running-page";
@@ -19,7 +20,7 @@ export type HostProviders = Readonly<Record<string, () => unknown>>;
 
 interface ConversationOptions {
   /** Hands a request on to the back end, the parameters as JSON text. */
-  invoke(page: RunningPage, method: string, parameters: string): Promise<PluginInvokeResult>;
+  invoke(page: RunningPage, method: string, parameters: JsonText): Promise<PluginInvokeResult>;
   providers: HostProviders;
   /** What the window answers itself. */
   own: Readonly<Record<string, (page: RunningPage, parameters: Message) => unknown>>;
@@ -43,7 +44,7 @@ export function createConversation(options: ConversationOptions) {
     post(page, { type: "response", id, ok: false, error: { code, message } });
   }
 
-  function forward(page: RunningPage, method: string, sent: string) {
+  function forward(page: RunningPage, method: string, sent: JsonText) {
     const provide = Object.hasOwn(providers, method) ? providers[method] : undefined;
     if (!provide) return invoke(page, method, sent);
     const before = provided.get(page) ?? Promise.resolve();
@@ -76,7 +77,7 @@ export function createConversation(options: ConversationOptions) {
     },
 
     /** Exactly one answer follows, unless the page ends first. The parameters are JSON text. */
-    answer(page: RunningPage, { id, method }: Message, params = "null"): void {
+    answer(page: RunningPage, { id, method }: Message, params: JsonText = "null"): void {
       if (!isText(id, 64)) {
         strike(page, "ungültige Anfrage-Kennung");
         return;
@@ -95,7 +96,8 @@ export function createConversation(options: ConversationOptions) {
         return;
       }
       if (Object.hasOwn(own, method)) {
-        const given: unknown = JSON.parse(params);
+        const text = typeof params === "string" ? params : new TextDecoder().decode(params);
+        const given: unknown = JSON.parse(text);
         const answer = own[method]?.(page, isRecord(given) ? given : {});
         const result = typeof answer === "string" ? answer : null;
         post(page, { type: "response", id, ok: true, result });

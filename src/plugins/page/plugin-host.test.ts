@@ -311,6 +311,18 @@ test("a page that never reports is ended five seconds after its process runs, an
   expect([...views.keys()]).toEqual(["two/board"]);
 });
 
+test("a page that has much to say before it is ready gets the time for it", async () => {
+  open("one");
+  for (const id of ["a", "b"]) {
+    await wait(4 * SECOND);
+    ask("one/board", id, "notes.list");
+  }
+  await wait(4 * SECOND);
+  expect(views.has("one/board")).toBe(true);
+  await wait(SECOND);
+  expect(views.has("one/board")).toBe(false);
+});
+
 test("a page that stopped answering is ended, and starts by itself no more", async () => {
   host.followList([listed("one"), listed("two")]);
   for (const id of ["one", "two"]) {

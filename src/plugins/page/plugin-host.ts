@@ -1,7 +1,7 @@
 // Runs the pages of plugins. One starts when it is needed, and ends when it rests, hangs or breaks the
 // rules; at most one panel is to be seen. Each page is a view with a process of its own.
 import { takeText } from "../../bridge/page/bridge-object";
-import type { ChildViewEvent, ChildViews } from "../../desktop/page/child-views";
+import type { ChildViewEvent, ChildViews, JsonText } from "../../desktop/page/child-views";
 import { t } from "../../i18n/page/i18n";
 import { isValidPluginId } from "../common/plugin-id";
 import type { PluginInvokeResult, PluginListEntry, PluginPanel } from "../common/records";
@@ -55,7 +55,7 @@ export interface PluginHostOptions {
   /** Lasts until the application ends. This page is loaded anew for every wiki. */
   memory: Pick<Storage, "getItem" | "setItem">;
   /** Hands a plugin's request to the back end, the parameters as JSON text. */
-  invoke(pluginId: string, method: string, parameters: string): Promise<PluginInvokeResult>;
+  invoke(pluginId: string, method: string, parameters: JsonText): Promise<PluginInvokeResult>;
   /** What they answer takes the place of what the plugin sent. */
   providers: HostProviders;
   /** The keys that a panel passes on, since the window hears none of those pressed inside it. */
@@ -144,6 +144,8 @@ export function createPluginHost(options: PluginHostOptions) {
     if (event.kind !== "message") return;
     const message = conversation.accept(page, event.message, event.size);
     if (message?.type === "ready") becomeReady(page);
+    // Its word that it is ready waits behind what it has sent before.
+    else if (message && !page.isReady) expectReady(page, limits.readyTimeoutMs);
     if (message?.type === "request") conversation.answer(page, message, event.params);
   }
 

@@ -1,7 +1,7 @@
 // Connects the plugins of the main window with the page around them: its look, its language, the open
 // note and its keys.
 import { vrelkaAPI } from "../../bridge/page/api";
-import type { ChildViews } from "../../desktop/page/child-views";
+import type { ChildViews, JsonText } from "../../desktop/page/child-views";
 import { saveNow } from "../../editor/page/editor";
 import type { PluginFeatures } from "../../frame/page/features";
 import { focusedElement } from "../../frame/page/focus";
@@ -33,7 +33,7 @@ const LOOK_EVENTS = [
 /** Before all others of notes, the open one is saved: plugins read what the user sees. */
 const METHODS_WITHOUT_SAVE = ["notes.getCurrent", "notes.open", "notes.create"];
 
-/** Longer parameters travel as bytes, which takes far less of the window's time. */
+/** The open note is sent as bytes when it is longer, which takes far less of the window's time. */
 const LONGEST_TEXT = 65_536;
 
 let host: PluginHost;
@@ -93,12 +93,12 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
   return host;
 }
 
-async function invoke(id: string, method: string, given: string): Promise<PluginInvokeResult> {
+async function invoke(id: string, method: string, given: JsonText): Promise<PluginInvokeResult> {
   if (method === "plan.propose") await settleOpenText();
   else if (method.startsWith("notes.") && !METHODS_WITHOUT_SAVE.includes(method)) {
     await saveNow().catch(() => {});
   }
-  const isLong = given.length > LONGEST_TEXT;
+  const isLong = typeof given === "string" && given.length > LONGEST_TEXT;
   return vrelkaAPI.pluginsApi.invoke(id, method, isLong ? new TextEncoder().encode(given) : given);
 }
 
