@@ -13,7 +13,7 @@ const { fs } = vi.hoisted(() => {
 });
 vi.mock("../../editor/page/editor", async () => {
   const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
+  return { ...session, closeEditor: session.endSession, focusEditor: () => {} };
 });
 
 const saved: string[] = [];
