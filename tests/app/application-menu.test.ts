@@ -36,7 +36,7 @@ test("the menu cuts and pastes in the field that had the focus", async () => {
 });
 
 test("what an icon does the page says itself, and the system adds no tooltip", async () => {
-  const { driver, find, folder, screenshot } = application;
+  const { driver, find, folder, screenshot, wait } = application;
   const picture = async (): Promise<string> => {
     const path = join(folder, "page.png");
     await screenshot(path, "#contentScroll");
@@ -44,8 +44,14 @@ test("what an icon does the page says itself, and the system adds no tooltip", a
   };
   const tip = "document.querySelector('.ellipsis-tooltip')";
   await driver.executeScript("document.activeElement.blur()");
-  await driver.sleep(500);
-  const before = await picture();
+  let before = "";
+  const isStill = async () => {
+    await driver.sleep(500);
+    const last = before;
+    before = await picture();
+    return before === last;
+  };
+  await wait(isStill, "everything that comes by itself is there");
   await driver
     .actions()
     .move({ origin: await find("#btnAbout") })

@@ -31,8 +31,9 @@ test("the press after a drag is whole, and told once", () => {
   tellPresses(askHost);
   const heard = vi.fn();
   document.addEventListener("pointerdown", ({ target }) => heard(target));
-  for (const type of ["dragstart", "mousedown", "mousedown"]) {
-    document.body.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+  for (const [timeStamp, type] of ["dragstart", "mousedown", "mousedown"].entries()) {
+    const event = new MouseEvent(type, { bubbles: true });
+    document.body.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: timeStamp }));
   }
   expect(heard.mock.calls).toEqual([[document.body]]);
   expect(askHost).toHaveBeenCalledTimes(2);
