@@ -43,6 +43,8 @@ test("what an icon does the page says itself, and the system adds no tooltip", a
     return readFileSync(path, "base64");
   };
   const tip = "document.querySelector('.ellipsis-tooltip')";
+  // Closes the list of results, which moves with the focus.
+  await (await find("#navSearch")).sendKeys(Key.ESCAPE);
   await driver.executeScript("document.activeElement.blur()");
   let before = "";
   const isStill = async () => {
