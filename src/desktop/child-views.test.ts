@@ -128,6 +128,21 @@ test("a long message arrives whole, and before the next one", async () => {
   expect(await window.runScript(`[events.at(-2).message, ${isWhole}]`)).toEqual([{ id: 2 }, true]);
 });
 
+test("long messages arrive whole when Tab leads out of the view among their pieces", async () => {
+  await place("[]");
+  await answers("mousemove 600 100 click 1", "view: click 100 50");
+  const ids = [1, 2, 3];
+  await tell(
+    `input.focus(); for (const id of [${ids}]) say({ id, params: "x".repeat(1_000_000) })`,
+  );
+  const lengths = () =>
+    window.runScript("events.flatMap(({ params }) => (params ? [params.length] : []))");
+  await eventually(async () => expect(await lengths()).not.toEqual([]));
+  press("key Tab");
+  await eventually(async () => expect(await lengths()).toEqual(ids.map(() => 1_000_002)));
+  expect(await window.runScript("events.some(({ kind }) => kind === 'left')")).toBe(true);
+});
+
 test("the view fills its hole, whatever the page shows above it for a while", async () => {
   await tell(
     "setInterval(() => { document.body.style.background = (odd = !odd) ? '#ff0' : '#fe0' }, 20)",
@@ -208,6 +223,9 @@ test("a view can neither swamp the window's page nor hold it up", async () => {
   await happens({ key: "one", kind: "message", message: { type: "request", id: "r1" }, size });
   await tell("const loop = { id: 'r2' }; loop.loop = loop; say(loop)");
   await happens(expect.objectContaining({ message: { id: "r2" }, size: Number.MAX_SAFE_INTEGER }));
+
+  await tell("say(Object.assign(['list'], { params: 'x'.repeat(1048576) }))");
+  await happens(["list"]);
 
   await tell("for (let i = 0; i < 10_000; i += 1) say(i)");
   await happens({ key: "one", kind: "flooded" });

@@ -79,7 +79,9 @@ function sendDue(): void {
 /** The measured text is what arrives: a byte buffer has next to none, and so never gets through. */
 function* describe(data: unknown): Generator<string> {
   const size = textOf(data)?.length ?? Number.MAX_SAFE_INTEGER;
-  const { type, id, params: given } = Object(data) as Record<string, unknown>;
+  // The text of an array leaves out such members.
+  const members = Array.isArray(data) ? {} : (Object(data) as Record<string, unknown>);
+  const { type, id, params: given } = members;
   if (size > MAX_LENGTH) {
     const keep = (value: unknown) =>
       typeof value === "string" ? value.slice(0, KEPT_LENGTH) : undefined;

@@ -62,7 +62,8 @@ export function createChildView(options: ChildViewOptions): ChildView {
     }
     const report = JSON.parse(new TextDecoder().decode(bytes)) as ChildPageReport;
     if (report.kind === "standing") stand();
-    if (!closed) options.onReport(report, beginnings.splice(0));
+    // Others come in between: Tab can lead out of the view at any time.
+    if (!closed) options.onReport(report, report.kind === "message" ? beginnings.splice(0) : []);
   });
 
   const settings = createSettings(host.usesGraphicsCard);
