@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../../editor/page/editor-services";
 import * as session from "../../../editor/page/note-session";
 import { bumpTextsRevision } from "../filesystem";
-import { setIncomingNoteDraft, state } from "../state";
+import { setIncomingNoteDraft, setViewMode, state } from "../state";
 import { connectFeatures } from "../test-features";
 import { loadMainWindowPage } from "../test-page";
 import { canLeaveCurrentRoute, guardUnloading, leaveCurrentRoute } from "./leave-guard";
@@ -190,6 +190,22 @@ test("what is typed while the next page is prepared is saved before it comes", a
   expect(await away).toBe(true);
   expect([drawn, session.isDirty()]).toEqual([["archive"], false]);
 });
+
+test.each([
+  ["split", true],
+  ["preview", false],
+] as const)(
+  "in the mode %s, keys on the way to a note are kept for its text: %s",
+  async (mode, isKept) => {
+    setViewMode(mode);
+    const opened = navigateTo("#note/B");
+    const key = new KeyboardEvent("keydown", { key: "x", bubbles: true, cancelable: true });
+    document.body.dispatchEvent(key);
+    expect(key.defaultPrevented).toBe(isKept);
+    await opened;
+    setViewMode("split");
+  },
+);
 
 test("a view that was made ready is drawn once, and dropped when it is outdated", async () => {
   const ready = Promise.resolve();

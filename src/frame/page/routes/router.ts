@@ -6,6 +6,7 @@ import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
 import { countLeftView } from "../engine-memory";
 import { features } from "../features";
 import { focusContentIfLost, focusedElement, isTextEntry } from "../focus";
+import { state } from "../state";
 import { focusCurrentWritingArea, showsOpenNote } from "../view-mode";
 import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
 import { type PreparedRoute, prepareRoute, render } from "./render";
@@ -133,7 +134,9 @@ function goOnInOpenNote(): void {
 function bufferOnTheWay(): { release(): void } {
   const from = focusedElement();
   const leadsToNote = nextHash !== null && noteRelPathOf(nextHash) !== null;
-  const isOnTheWay = leadsToNote && (isEditor(from) || !isTextEntry(from));
+  // Without an editor on screen it would stand in the note unseen.
+  const isForEditor = leadsToNote && state.viewMode !== "preview";
+  const isOnTheWay = isForEditor && (isEditor(from) || !isTextEntry(from));
   let composing: Element | null = null;
   const acceptTarget = (target: EventTarget | null) => {
     if (isEditor(target)) return target !== composing;
