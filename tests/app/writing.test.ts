@@ -163,15 +163,16 @@ test("what is typed right after a click stands where the click was, however busy
     setTimeout(work, 50);
     addEventListener("mousedown", work, { once: true });
     window.heard = [];
-    for (const type of ["click", "keydown"]) addEventListener(type, () => heard.push(type));`);
+    for (const type of ["click", "keypress"]) addEventListener(type, () => heard.push(type));`);
   await delay(100);
   // The window system's own events: the driver's wait for each other.
-  const hands = ["mousemove", "500", "500", "mousemove", x, y, "click", "1", "type", "Erle"];
-  execFileSync("xdotool", hands);
+  const hands = ["mousemove", "500", "500", "mousemove", x, y, "click", "1", "type", "erle"];
+  // Nothing in the page takes the first key, so the engine offers it to the window once more.
+  execFileSync("xdotool", ["key", "Shift_L", ...hands]);
   const text = () =>
     driver.executeScript("return document.querySelector('.cm-content').textContent");
   await wait(
-    async () => String(await text()).includes("Erle"),
+    async () => String(await text()).includes("erle"),
     "the whole word stands in the note",
   );
   expect(await (await find("#navSearch")).getAttribute("value")).toBe("");

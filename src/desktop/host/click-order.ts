@@ -11,6 +11,8 @@ const { BUTTON_PRESS, BUTTON_RELEASE } = Gdk.EventType;
 /** Answers the function to call for every press and release that the page has heard of. */
 export function keepClickOrder(view: Gtk.Widget): () => void {
   let unheard = 0;
+  /** When the first of them happened. */
+  let since = 0;
   let tooLate: ReturnType<typeof setTimeout> | undefined;
   const waiting: Gdk.Event[] = [];
 
@@ -25,6 +27,7 @@ export function keepClickOrder(view: Gtk.Widget): () => void {
     view.connect(signal, (_view, event: Gdk.Event) => {
       // A double click comes once more as a whole.
       if ([BUTTON_PRESS, BUTTON_RELEASE].includes(event.get_event_type())) {
+        if (unheard === 0) since = event.get_time();
         unheard += 1;
         clearTimeout(tooLate);
         tooLate = setTimeout(release, LONGEST_WAIT);
@@ -34,7 +37,9 @@ export function keepClickOrder(view: Gtk.Widget): () => void {
   }
   for (const signal of ["key-press-event", "key-release-event"]) {
     view.connect(signal, (_view, event: Gdk.Event) => {
-      if (unheard === 0) return false;
+      // A key from before that the page has left over comes once more. It must pass, or the engine takes
+      // the next one for it, which is lost.
+      if (unheard === 0 || event.get_time() < since) return false;
       waiting.push(event.copy());
       return true;
     });
