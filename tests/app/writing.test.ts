@@ -147,7 +147,7 @@ test("who goes to the search before the next note stands keeps the focus there, 
   await expectEveryWordOnce();
 });
 
-test("what is typed right after a click stands where the click was, however busy the page is", async () => {
+test("what is typed right before and after a click stands where the focus was, however busy the page is", async () => {
   const { click, driver, find, wait } = application;
   await openNote(OAK);
   await find(".cm-content:focus");
@@ -178,6 +178,36 @@ test("what is typed right after a click stands where the click was, however busy
   expect(await (await find("#navSearch")).getAttribute("value")).toBe("");
   // Buttons and links act on the click, which comes with the release of the mouse.
   expect(await driver.executeScript("return heard.indexOf('click')")).toBe(0);
+
+  // The same on the way back.
+  const [fieldX, fieldY] = await driver.executeScript<[string, string]>(`
+    const work = () => {
+      const end = performance.now() + 500;
+      while (performance.now() < end);
+    };
+    addEventListener("keydown", work, { once: true });
+    const { x, y } = document.querySelector("#navSearch").getBoundingClientRect();
+    return [screenX + x + 50, screenY + y + 10].map((one) => one.toFixed())`);
+  const back = [
+    "type",
+    "--args",
+    "1",
+    "nholz",
+    "mousemove",
+    fieldX,
+    fieldY,
+    "click",
+    "1",
+    "type",
+    "Ulme",
+  ];
+  execFileSync("xdotool", back);
+  const search = await find("#navSearch");
+  await wait(
+    async () => (await search.getAttribute("value")) === "Ulme",
+    "the search has its word",
+  );
+  expect(await text()).toContain("erlenholz");
 });
 
 test("nothing that ends by itself takes a word from whoever writes", async () => {

@@ -391,7 +391,10 @@ declare module "gi://Gdk?version=3.0" {
       MOD1_MASK: number;
       SUPER_MASK: number;
     };
-    const EventType: { BUTTON_PRESS: number; BUTTON_RELEASE: number };
+    const EventType: Record<
+      "BUTTON_PRESS" | "BUTTON_RELEASE" | "KEY_PRESS" | "KEY_RELEASE",
+      number
+    >;
     const Gravity: { NORTH_WEST: number };
     const WindowState: { ICONIFIED: number; MAXIMIZED: number; FULLSCREEN: number };
     const WindowEdge: Record<

@@ -1,4 +1,4 @@
-// Tells the window of every press and release of the mouse that the page has heard of.
+// Tells the window of every press and release of the mouse, and every key, that the page has heard of.
 import type { WindowRequest } from "../page/relay-names";
 
 /**
@@ -17,6 +17,7 @@ export function tellPresses(askHost: (request: WindowRequest) => unknown): void 
     };
     for (const type of types) window.addEventListener(type, tell, { capture: true });
   }
+  window.addEventListener("keyup", () => void askHost({ kind: "typed" }), { capture: true });
   completePressAfterDrag();
   // The engine would take its own menu for open, which never opens, and the button for held from then on.
   window.addEventListener("contextmenu", (event) => event.preventDefault());

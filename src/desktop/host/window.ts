@@ -89,7 +89,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   });
   if (resizable) watchEdges(window, view);
-  const pressHeard = keepClickOrder(view);
+  const { pressHeard, keyHeard } = keepClickOrder(view);
   const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
   const children = createChildViews(page, context, host);
   window.add(children.overlay);
@@ -166,6 +166,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();
     if (request.kind === "pressed") pressHeard();
+    if (request.kind === "typed") keyHeard();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
       if (mirror.state.maximized) window.unmaximize();

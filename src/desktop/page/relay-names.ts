@@ -35,6 +35,8 @@ export type WindowRequest =
   | { kind: "ready" }
   /** It has heard of a press or a release of the mouse. */
   | { kind: "pressed" }
+  /** It has heard of the release of a key. */
+  | { kind: "typed" }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
   /** Both answer `OfferedFile[]`. */
