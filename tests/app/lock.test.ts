@@ -101,3 +101,24 @@ test("locking keeps and saves what was just written, and leaves only the window 
   await type(" schneiden");
   expect(await (await find(".cm-content")).getText()).toContain("Im Mai schneiden");
 });
+
+test("settings that the page has asked for while it was locked are whole again afterwards", async () => {
+  const { driver, click, wait } = application;
+  await enter("ß");
+  await click("#btnLockWiki");
+  await focusIsIn("#lockScreenPassword");
+  // As when the changes of a plugin come to their end meanwhile.
+  const payload = { planId: "", applied: 1, failed: [], changed: [], canUndo: false };
+  await driver.executeScript(
+    "document.dispatchEvent(new CustomEvent('vrelka-relay-posted', { detail: arguments[0] }))",
+    JSON.stringify({ event: "plugins:planApplied", payload }),
+  );
+  await wait(() => isThere(".update-toast"), "the page has heard of them");
+  await enter("ß");
+  const isOffered = async () => {
+    await driver.executeScript("navSearch.blur()");
+    await click("#navSearch");
+    return isThere(".search-history-item");
+  };
+  await wait(isOffered, "the search offers what was sought before");
+});

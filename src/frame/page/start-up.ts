@@ -39,12 +39,7 @@ export async function init(): Promise<void> {
   applyTopbarActionsPlacement();
   followSettings(["incoming"], ({ incoming }) => showIncomingLink(incoming.showInSidebar));
   wireLockButton();
-  await features.lock.waitForUnlock();
-  if (isAppLockEnabled(state.project.config)) {
-    // Until now the back end has kept back what speaks of notes.
-    const { config } = await vrelkaAPI.getCurrentProject();
-    if (config) adoptConfig(config);
-  }
+  await waitForUnlock();
 
   await saveStartDesign();
   void features.system.showPendingDiagnosticNotice();
@@ -67,6 +62,14 @@ export async function init(): Promise<void> {
   features.note.rehearseNotePage();
 }
 
+/** Whoever has asked for the settings meanwhile got them without what speaks of notes. */
+async function waitForUnlock(options?: { force: boolean }): Promise<void> {
+  await features.lock.waitForUnlock(options);
+  if (!isAppLockEnabled(state.project.config)) return;
+  const { config } = await vrelkaAPI.getCurrentProject();
+  if (config) adoptConfig(config);
+}
+
 async function startLanguage(): Promise<void> {
   // The back end needs the language for its menu, tray, dialogs and the spell checker.
   document.addEventListener("vrelka-wiki:language-changed", ({ detail }) => {
@@ -84,7 +87,7 @@ async function startLanguage(): Promise<void> {
 function wireLockButton(): void {
   followSettings(["appLock"], () => showLockButton(isAppLockEnabled(state.project.config)));
   document.addEventListener("vrelka-wiki:lock-now", () => {
-    void features.lock.waitForUnlock({ force: true });
+    void waitForUnlock({ force: true });
   });
   const button = document.getElementById("btnLockWiki");
   // After unlocking, the work goes on where it was.
