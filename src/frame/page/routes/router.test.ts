@@ -7,7 +7,12 @@ import { setIncomingNoteDraft, setViewMode, state } from "../state";
 import { connectFeatures } from "../test-features";
 import { loadMainWindowPage } from "../test-page";
 import { canLeaveCurrentRoute, guardUnloading, leaveCurrentRoute } from "./leave-guard";
-import { listenForRouteChanges, navigateAfterEntryMutation, navigateTo } from "./router";
+import {
+  listenForRouteChanges,
+  navigateAfterEntryMutation,
+  navigateTo,
+  takeViewFocus,
+} from "./router";
 
 const { windowControls, questions } = vi.hoisted(() => {
   const windowControls = {
@@ -221,6 +226,22 @@ test("a view that was made ready is drawn once, and dropped when it is outdated"
   await navigateTo("#archive");
   expect(drawn).toEqual(["ready archive", "tags", "archive"]);
   expect(drop).toHaveBeenCalledTimes(1);
+});
+
+test("a view that another order has overtaken leaves the focus to the next one as well", async () => {
+  const taken: boolean[] = [];
+  let later: Promise<boolean> | undefined;
+  const takesFocus = async () => void taken.push(takeViewFocus());
+  const isOvertaken = async () => {
+    later = navigateTo("#trash");
+    await takesFocus();
+  };
+  connectFeatures({
+    views: { archive: { classic: isOvertaken }, trash: { classic: takesFocus } },
+  });
+  await navigateTo("#archive");
+  await later;
+  expect([...taken, takeViewFocus()]).toEqual([true, true, false]);
 });
 
 test("a second order to leave shares the question of the first", async () => {

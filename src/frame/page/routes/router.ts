@@ -47,7 +47,8 @@ export const awaitedHash = (): string => nextHash ?? renderedHash;
  */
 export function takeViewFocus(): boolean {
   const mayTake = mayTakeFocus();
-  mayTakeFocus = () => false;
+  // The claim of an order that still waits is for the view after this one.
+  if (!pendingNavigationRequest) mayTakeFocus = () => false;
   return mayTake;
 }
 
