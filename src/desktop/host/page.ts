@@ -12,8 +12,11 @@ import { waitFor } from "./wait-for";
 import { loadPage } from "./web-process";
 import { createSettings, switchOff } from "./web-settings";
 
-/** How long a page may take to say whether it holds unsaved work. */
-const UNLOAD_TIME = 3000;
+/**
+ * How long a page may take to say whether it holds unsaved work. One that is only busy would lose what was
+ * just typed.
+ */
+const UNLOAD_TIME = 10_000;
 
 const ASK_UNLOAD = `(() => {
   const event = document.createEvent("BeforeUnloadEvent");
