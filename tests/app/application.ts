@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { rm } from "node:fs/promises";
-import { connect, createServer } from "node:net";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -22,6 +22,7 @@ import {
   type WebDriver,
   type WebElement,
 } from "selenium-webdriver";
+import { freePort } from "../free-port";
 
 /** npm runs every script from here. */
 export const ROOT = process.cwd();
@@ -265,16 +266,6 @@ function findBackEnd(home: string): number | undefined {
     }
   });
   return backEnd ? Number(backEnd) : undefined;
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const server = createServer().once("error", reject);
-    server.listen(0, "127.0.0.1", () => {
-      const address = server.address();
-      server.close(() => resolve(typeof address === "object" && address ? address.port : 0));
-    });
-  });
 }
 
 async function reachable(port: number): Promise<void> {

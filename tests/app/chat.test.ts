@@ -1,11 +1,11 @@
 import { cpSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { freePort } from "../free-port";
 import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
 
 const TULIPS = "Haus/Garten/Tulpen.md";
@@ -45,10 +45,8 @@ beforeAll(async () => {
     say("", true);
     response.end();
   });
-  // Only to have a port; nothing answers there until the test says so.
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  port = (server.address() as AddressInfo).port;
-  await new Promise((resolve) => server.close(resolve));
+  // Nothing answers there until the test says so.
+  port = await freePort();
 
   application = await startApplication({
     notes: { [TULIPS]: "# Tulpen\n\nZwiebeln im Herbst setzen.\n" },

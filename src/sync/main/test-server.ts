@@ -3,12 +3,13 @@ import { execFileSync, spawn } from "node:child_process";
 import { chownSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request as forward, type IncomingMessage, type ServerResponse } from "node:http";
 import { createServer } from "node:https";
-import { type AddressInfo, connect, createServer as listenOn } from "node:net";
+import { type AddressInfo, connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { v2 as webdav } from "webdav-server";
+import { freePort } from "../../../tests/free-port";
 
 export const TEST_USER = { username: "anna", password: "geheim" };
 
@@ -195,14 +196,6 @@ async function serve(answer: Answer): Promise<TestServer> {
 function* zeros(): Generator<Buffer> {
   const piece = Buffer.alloc(1024 * 1024);
   for (;;) yield piece;
-}
-
-async function freePort(): Promise<number> {
-  const server = listenOn();
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
 }
 
 function isReachable(port: number): Promise<boolean> {
