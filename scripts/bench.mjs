@@ -3,8 +3,8 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build as bundle } from "esbuild";
-import { build, isBuilt, root } from "./build.mjs";
-import { setUp } from "./set-up.mjs";
+import { build, isBuilt } from "./build.mjs";
+import { root, setUp } from "./set-up.mjs";
 
 setUp({ tests: true });
 if (!(await isBuilt())) await build();

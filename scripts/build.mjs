@@ -1,12 +1,11 @@
 // Builds the application into dist/. `isBuilt` tells at once whether that is needed.
 import { cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
-import { basename, dirname, join, relative } from "node:path";
-import { fileURLToPath, pathToFileURL } from "node:url";
+import { basename, join, relative } from "node:path";
+import { pathToFileURL } from "node:url";
 import { ICON_PACKAGES, writeIconLibrary } from "./icon-library.mjs";
 import { packExtension, readExtensionKey } from "./pack-extension.mjs";
-import { installNodePackages } from "./set-up.mjs";
+import { installNodePackages, root } from "./set-up.mjs";
 
-export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const dist = join(root, "dist");
 const stamp = join(dist, ".built");
 

@@ -6,10 +6,9 @@ import { existsSync } from "node:fs";
 import { chmod, cp, mkdir, mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { fileURLToPath, pathToFileURL } from "node:url";
-import { PACKAGING, setUp } from "./set-up.mjs";
+import { pathToFileURL } from "node:url";
+import { PACKAGING, root, setUp } from "./set-up.mjs";
 
-const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const ARCHITECTURES = { x64: "x86_64", arm64: "aarch64" };
 /** What the start program contains, in the order in which the linker needs it. */
 const LIBRARIES = ["squashfuse", "zstd", "z", "lzma", "lz4", "lzo2"];
