@@ -8,7 +8,7 @@ import {
 } from "../../bridge/main/registry";
 import { getMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { chooseLanguage } from "../../i18n/main/language-requests";
-import { PRIVATE_SETTINGS } from "../../wiki/common/settings";
+import { SETTINGS_ABOUT_NOTES } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { cloneProjectConfigForRenderer } from "../../wiki/main/project";
 import { createFailureCounter, setMainProcessLockState, verifyAppLock } from "./app-lock";
@@ -95,7 +95,7 @@ export function shellRequests(shell: Shell): AnswersOf<"shell"> {
     "project:getCurrent": fromMainWindow([], openWiki, {
       whileLocked() {
         const { path, config } = openWiki();
-        for (const key of PRIVATE_SETTINGS) delete config?.[key];
+        for (const key of SETTINGS_ABOUT_NOTES) delete config?.[key];
         return { path, config };
       },
     }),

@@ -123,7 +123,7 @@ export function readSetting<Key extends SettingKey>(
 }
 
 /** They name notes, or hold what the user has written: a page gets them when the lock is open. */
-export const PRIVATE_SETTINGS = [
+export const SETTINGS_ABOUT_NOTES = [
   "savedCollapsedGroups",
   "childOrder",
   "categoryIcons",
