@@ -27,6 +27,9 @@ import { freePort } from "../free-port";
 /** npm runs every script from here. */
 export const ROOT = process.cwd();
 
+/** Most users' language. The toolkit speaks it where its texts are there; no locale need be installed. */
+const GERMAN = { LANG: "C.UTF-8", LANGUAGE: "de", LC_ALL: undefined };
+
 /** Only a failure takes so long, but for a machine that has much else to do. */
 const PATIENCE = 60_000;
 
@@ -92,6 +95,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const port = await freePort();
   const environment = {
     ...process.env,
+    ...GERMAN,
     HOME: folder,
     XDG_CONFIG_HOME: join(folder, "config"),
     XDG_DATA_HOME: join(folder, "data"),

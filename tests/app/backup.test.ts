@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import {
   appendFileSync,
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -15,6 +16,8 @@ const NOTES = {
   "Haus/Garten/Rosen.md": "---\ntitle: Rosen\n---\nSchneiden, wenn $a^2+b^2=c^2$.\n",
   "Haus/Küche/Äpfel.md": "---\ntitle: Äpfel\n---\nBoskop\n",
 };
+
+const TOOLKIT_TEXTS = "/usr/share/locale/de/LC_MESSAGES/gtk30.mo";
 
 let application: Application;
 
@@ -115,6 +118,8 @@ test("all that a note says stands on paper, where it can be searched for", async
     "1. eins\n2. zwei",
   ].join("\n\n");
   await start({ notes: { "Haus/Garten/Rosen.md": text } });
+  // Without them the toolkit speaks English, and its printer has another name than at home.
+  expect(existsSync(TOOLKIT_TEXTS), `GTK's German texts are missing: ${TOOLKIT_TEXTS}`).toBe(true);
   const path = await printNote("Rosen");
   const read = (...options: string[]) =>
     execFileSync("pdftotext", [...options, path, "-"], { encoding: "utf8" });

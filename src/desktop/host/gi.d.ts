@@ -83,6 +83,7 @@ declare module "gi://GLib" {
       recursiveUnpack(): unknown;
     }
     const FileTest: { EXISTS: number; IS_DIR: number };
+    function dgettext(domain: string, text: string): string;
     function file_get_contents(path: string): [boolean, Uint8Array];
     function file_test(path: string, test: number): boolean;
     function filename_to_uri(path: string, host: null): string;

@@ -7,7 +7,8 @@ const MARGIN_MM = 10;
 
 export function printToPdf(view: WebKit.WebView, path: string): Promise<void> {
   const settings = Gtk.PrintSettings.new();
-  settings.set_printer("Print to File");
+  // The toolkit knows this printer by its name, and that in the user's language.
+  settings.set_printer(GLib.dgettext("gtk30", "Print to File"));
   settings.set("output-file-format", "pdf");
   settings.set("output-uri", GLib.filename_to_uri(path, null));
   const operation = WebKit.PrintOperation.new(view);
