@@ -197,7 +197,13 @@ function startFeatures(
     handleProjectReady(shell, path, config);
   const isAuthorized = (folder: unknown) => isAuthorizedDialogPath(shell, folder);
   const passwords = createSyncPasswords(shell.desktop.secrets, shell.paths.userData);
-  const syncOptions = { getCurrentProject, getMainWindow, onProjectConfigLoaded, passwords };
+  const syncOptions = {
+    getCurrentProject,
+    getMainWindow,
+    onProjectConfigLoaded,
+    passwords,
+    followMoves: () => {},
+  };
 
   const requests: AnswersOfAllFeatures = {
     shell: () => shellRequests(shell),

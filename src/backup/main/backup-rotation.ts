@@ -4,6 +4,7 @@ import type { Stats } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
+import { groupBy } from "../../basics/common/objects";
 import { tMain } from "../../i18n/main/i18n-main";
 import { backupError, codeOf } from "./backup-error";
 import {
@@ -210,14 +211,4 @@ async function deleteUnchanged(backup: ValidBackup): Promise<void> {
 /** At least one backup stays, whatever the caller says. */
 function wholeCount(keepCount: number): number {
   return Number.isInteger(keepCount) && keepCount > 0 ? keepCount : DEFAULT_KEEP_COUNT;
-}
-
-function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => number): Map<number, Item[]> {
-  const groups = new Map<number, Item[]>();
-  for (const item of items) {
-    const group = groups.get(keyOf(item));
-    if (group) group.push(item);
-    else groups.set(keyOf(item), [item]);
-  }
-  return groups;
 }

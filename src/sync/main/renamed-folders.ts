@@ -1,82 +1,62 @@
 // Another device has moved notes, or given a category a new name: they arrive in a new place, and leave the
 // former one. A folder that this empties goes, and icons and places in the order follow.
-import { readdirSync, rmdirSync } from "node:fs";
+import { readdirSync, readFileSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
+import { messageOf } from "../../basics/common/errors";
+import { nameOf } from "../../basics/common/paths";
 import { takeTurns } from "../../basics/main/turns";
 import { type PathMove, syncConfigOnPathMutation } from "../../wiki/main/config-follow-up";
 import { noteBodyVersion, readNoteRaw } from "../../wiki/main/note-files";
 import type { ProjectConfigListener } from "../../wiki/main/project";
+import { deleteFromTrash } from "../../wiki/main/trash";
+import { trashDirOf } from "../../wiki/main/trash-index";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { MovedElsewhere } from "../common/records";
+import { findMovedTexts, type KnownFile } from "./moved-files";
+import { digestOf } from "./sync-manifest";
 import { resolveSyncLocalPath } from "./sync-paths";
 import type { WikiScan } from "./sync-sides";
 
-/** By path, the files that a sync has taken out of the wiki, and those that it has brought. */
+/** What a sync has changed in the wiki. */
 export interface Traffic {
-  /** With the version of a note's text. */
-  gone: Map<string, string | null>;
+  /** By the former path, the name in the trash. */
+  gone: Map<string, string>;
   arrived: Set<string>;
 }
 
-/** `before` is what the wiki held when the sync began. Answers what has moved. */
-export async function followMoves(
+/**
+ * `before` is what the wiki held when the sync began, and `renamed` the folders that had another place on
+ * the server by then. Answers what has moved; none of it stays in the trash.
+ */
+export async function finishMoves(
   projectPath: string,
   before: WikiScan,
-  traffic: Traffic,
+  { gone, arrived }: Traffic,
+  renamed: readonly PathMove[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): Promise<MovedElsewhere[]> {
-  const folders = await findRenamedFolders(before, traffic);
-  const isInside = (path: string) =>
-    folders.some(({ oldRelPath }) => path.startsWith(`${oldRelPath}/`));
-  const notes = (await findMovedNotes(projectPath, traffic)).filter(
-    ({ oldRelPath }) => !isInside(oldRelPath),
+  if (gone.size === 0 || arrived.size === 0) return [];
+  const trash = trashDirOf(projectPath);
+  const files = findMovedTexts(
+    await readTexts([...gone.keys()], (path) => join(trash, gone.get(path) ?? "")),
+    await readTexts([...arrived], (path) => resolveSyncLocalPath(projectPath, path)),
   );
+  const folders = renamed.filter(({ oldRelPath }) => isWhollyGone(oldRelPath, before, gone));
+  const others = files.filter((file) => !folders.some((folder) => isPartOf(file, folder)));
   const emptied = folders.filter(({ oldRelPath }) =>
     removeEmptyFolder(resolveSyncLocalPath(projectPath, oldRelPath)),
   );
-  syncConfigOnPathMutation(projectPath, [...emptied, ...notes], onProjectConfigLoaded);
-  return [...folders, ...notes].map(({ oldRelPath, newRelPath }) => ({
+  syncConfigOnPathMutation(projectPath, [...others, ...emptied], onProjectConfigLoaded);
+  const copies = files.flatMap(({ oldRelPath }) => gone.get(oldRelPath) ?? []);
+  try {
+    deleteFromTrash(projectPath, copies);
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Verschobenes bleibt auch im Papierkorb:", messageOf(error));
+  }
+  return [...others, ...folders].map(({ oldRelPath, newRelPath }) => ({
     oldRelPath,
     relPath: newRelPath,
   }));
-}
-
-/** Null for what is no note with a text by which it could be found again. */
-export function textVersionOf(projectPath: string, path: string): string | null {
-  if (!isNoteName(path)) return null;
-  try {
-    const { body } = readNoteRaw(resolveSyncLocalPath(projectPath, path));
-    return body.trim() ? noteBodyVersion(body) : null;
-  } catch {
-    return null;
-  }
-}
-
-/** A new name or category changes a note's head, and its text stays. */
-async function findMovedNotes(
-  projectPath: string,
-  { gone, arrived }: Traffic,
-): Promise<PathMove[]> {
-  const former = pathsByText(gone);
-  if (former.size === 0) return [];
-  const texts: [string, string | null][] = [];
-  const nextTurn = takeTurns();
-  for (const path of arrived) {
-    await nextTurn();
-    texts.push([path, textVersionOf(projectPath, path)]);
-  }
-  const current = pathsByText(texts);
-  return [...former].flatMap(([text, oldRelPath]) => {
-    const newRelPath = current.get(text);
-    return oldRelPath && newRelPath ? [{ oldRelPath, newRelPath }] : [];
-  });
-}
-
-/** Null for a text that several notes have. */
-function pathsByText(texts: Iterable<[string, string | null]>): Map<string, string | null> {
-  const paths = new Map<string, string | null>();
-  for (const [path, text] of texts) if (text) paths.set(text, paths.has(text) ? null : path);
-  return paths;
 }
 
 /** With the empty folders in it. Answers false when it holds anything else, and then removes nothing. */
@@ -93,37 +73,46 @@ export function removeEmptyFolder(path: string): boolean {
   }
 }
 
-async function findRenamedFolders(
-  { files, folders }: WikiScan,
-  { gone, arrived }: Traffic,
-): Promise<PathMove[]> {
-  const moves: PathMove[] = [];
-  if (gone.size === 0 || arrived.size === 0) return moves;
-  const existing = new Set(folders);
+/** An empty category in it is the user's own. */
+function isWhollyGone(folder: string, { files, folders }: WikiScan, gone: Traffic["gone"]) {
+  const isInside = (path: string) => path.startsWith(`${folder}/`);
+  const former = [...files.keys()].filter(isInside);
+  return (
+    former.every((path) => gone.has(path)) &&
+    folders.filter(isInside).every((inner) => former.some((path) => path.startsWith(`${inner}/`)))
+  );
+}
+
+function isPartOf(file: PathMove, folder: PathMove): boolean {
+  const isInside = file.oldRelPath.startsWith(`${folder.oldRelPath}/`);
+  return (
+    isInside &&
+    file.newRelPath === folder.newRelPath + file.oldRelPath.slice(folder.oldRelPath.length)
+  );
+}
+
+async function readTexts(
+  paths: readonly string[],
+  placeOf: (path: string) => string,
+): Promise<KnownFile<string>[]> {
+  const files: KnownFile<string>[] = [];
   const nextTurn = takeTurns();
-  for (const folder of folders) {
+  for (const path of paths) {
     await nextTurn();
-    const isInside = (path: string) => path.startsWith(`${folder}/`);
-    if (moves.some(({ oldRelPath }) => folder.startsWith(`${oldRelPath}/`))) continue;
-    if (![...gone.keys()].some(isInside)) continue;
-    const former = [...files.keys()].filter(isInside);
-    // An empty category in it is the user's own.
-    const isWhollyGone =
-      former.every((path) => gone.has(path)) &&
-      folders
-        .filter(isInside)
-        .every((inner) => former.some((path) => path.startsWith(`${inner}/`)));
-    if (!isWhollyGone) continue;
-    const names = former.map((path) => path.slice(folder.length));
-    const [first = ""] = names;
-    const targets = [...arrived]
-      .filter((path) => path.endsWith(first))
-      .map((path) => path.slice(0, -first.length))
-      .filter(
-        (target) => !existing.has(target) && names.every((name) => arrived.has(target + name)),
-      );
-    const [target] = targets;
-    if (target && targets.length === 1) moves.push({ oldRelPath: folder, newRelPath: target });
+    files.push({ path, mark: textOf(path, placeOf(path)) });
   }
-  return moves;
+  return files;
+}
+
+/** A new name or category changes a note's head, and its text stays. An empty note is known by its name. */
+function textOf(path: string, place: string): string {
+  try {
+    if (!isNoteName(path)) return digestOf(readFileSync(place));
+    const { body, damage } = readNoteRaw(place);
+    if (damage) return digestOf(readFileSync(place));
+    return body.trim() ? noteBodyVersion(body) : nameOf(path);
+  } catch {
+    // No other file has this path.
+    return path;
+  }
 }

@@ -48,7 +48,10 @@ const RESOLUTIONS = { "keep-local": keepLocal, "keep-remote": keepRemote, "keep-
 export async function resolveConflict(
   projectPath: string,
   request: Partial<SyncConflictRequest>,
-  { getCurrentProject, getMainWindow }: SyncSurroundings,
+  {
+    getCurrentProject,
+    getMainWindow,
+  }: Pick<SyncSurroundings, "getCurrentProject" | "getMainWindow">,
 ): Promise<ResolutionResult> {
   const { url, username = "", password = "", allowSelfSigned, relPath = "", resolution } = request;
   const known = currentSyncStatus().conflicts.find((conflict) => conflict.relPath === relPath);

@@ -1,10 +1,9 @@
 // Remembers what was sent to the server until a sync has ended well. A connection can break, or the
 // application end, after the server has taken a file and before it has said so; the next sync then
 // knows its own text again, however much has been written since.
-import { createHash } from "node:crypto";
 import { appendFileSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
-import { profilePathOf } from "./sync-manifest";
+import { digestOf, profilePathOf } from "./sync-manifest";
 
 /** By key, digests of the texts. */
 export type SentTexts = Map<string, Set<string>>;
@@ -47,8 +46,4 @@ function appendSent(projectPath: string, key: string, digest: string): void {
 
 function pathOf(projectPath: string): string {
   return profilePathOf(projectPath, "sent");
-}
-
-function digestOf(content: Buffer): string {
-  return createHash("sha256").update(content).digest("hex");
 }

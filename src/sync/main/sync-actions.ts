@@ -56,7 +56,13 @@ export interface SyncPlace {
 }
 
 /** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
-export type Outcome = { entry: ManifestEntry | null } | { conflict: SyncConflict };
+export type Outcome =
+  | {
+      entry: ManifestEntry | null;
+      /** Its name in the trash. */
+      trashed?: string;
+    }
+  | { conflict: SyncConflict };
 
 export async function carryOut(
   place: SyncPlace,
@@ -246,8 +252,8 @@ async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   try {
     const localPath = resolveSyncLocalPath(place.projectPath, file.path);
-    moveFileOrFolderToTrash(place.projectPath, localPath);
-    return { entry: null };
+    const { trashRelPath } = moveFileOrFolderToTrash(place.projectPath, localPath);
+    return { entry: null, trashed: trashRelPath };
   } catch (error) {
     const reason = tMain("err.syncReason.trashFailed", { error: messageOf(error) });
     return changedMeanwhile(place, file, reason);

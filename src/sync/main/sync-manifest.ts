@@ -114,8 +114,8 @@ function setEntry(entries: SyncManifest, key: string, entry: ManifestEntry | nul
   else entries.delete(key);
 }
 
-function digestOf(text: string): string {
-  return createHash("sha256").update(text).digest("hex");
+export function digestOf(content: string | Buffer): string {
+  return createHash("sha256").update(content).digest("hex");
 }
 
 function readText(path: string): string {

@@ -65,6 +65,7 @@ beforeEach(async () => {
   options = {
     getCurrentProject: () => ({ path: openPath, config: {} }),
     getMainWindow: () => window,
+    followMoves: () => {},
     onProjectConfigLoaded: () => {},
     passwords: createSyncPasswords(keychain, userData),
   };

@@ -18,6 +18,9 @@ import type { FileStat, WebDAVClient } from "webdav";
 import { tMain } from "../../i18n/main/i18n-main";
 import { copyFolder } from "../../shell/main/copy-folder";
 import { setUserDataFolder } from "../../wiki/main/app-state";
+import { settleCategory } from "../../wiki/main/category-moves";
+import type { PathMove } from "../../wiki/main/config-follow-up";
+import { moveEntry, renameEntry } from "../../wiki/main/rename-move";
 import { restoreFromTrash } from "../../wiki/main/trash";
 import type { ConflictResolution, SyncConflict } from "../common/records";
 import { resolveConflict } from "./resolve-conflict";
@@ -189,6 +192,45 @@ describe.each([
     expect((await sync(other)).conflicts).toHaveLength(4);
     expect(notesOf(one)["beide.md"]).toBe("noch einmal von eins");
     expect((await sync(one)).downloaded).toBe(0);
+  });
+
+  test("what another device has moved is neither missing nor in the trash here", async () => {
+    const note = (place: string, text: string) =>
+      `---\ntitle: Notiz\ncategory: ${place.split("/")[1]}\nmainCategory: ${place.split("/")[0]}\n---\n${text}`;
+    const places = ["Haus/Garten", "Haus/Keller"];
+    const files = places.flatMap((place) =>
+      Array.from({ length: 7 }, (_, n) => [`${place}/N${n}.md`, note(place, `${place} ${n}`)]),
+    );
+    const one = newWiki({ ...Object.fromEntries(files), "Reise/Ziele/Rom.md": "Rom" });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+
+    renameEntry(one, "Haus", "Wohnung und Umgebung");
+    await settleCategory(one, "Wohnung und Umgebung");
+    await sync(one);
+    let moves: readonly PathMove[] = [];
+    const followMoves: SyncRunOptions["followMoves"] = (wiki, told) => {
+      moves = told;
+      expect(Object.keys(notesOf(wiki))).toContain("Haus/Garten/N0.md");
+    };
+    // The user may have decided so before the other device had sent all of it.
+    const result = await sync(other, {}, { followMoves, missingFiles: "restore" });
+    expect(result).toMatchObject({ uploaded: 0, downloaded: 14, conflicts: [] });
+    expect(moves.at(-1)).toEqual({ oldRelPath: "Haus", newRelPath: "Wohnung und Umgebung" });
+    expect(moves).toHaveLength(15);
+    expect(notesOf(other)).toEqual(notesOf(one));
+    expect(trashOf(other)).toEqual(["trash-index.json"]);
+
+    for (const path of Object.keys(notesOf(one))) {
+      if (path.includes("Garten")) moveEntry(one, path, "Reise/Ziele");
+      if (path.includes("Keller")) renameEntry(one, path, `Aus dem Keller ${path.at(-4)}`);
+    }
+    write(one, "Reise/Ziele/N6.md", "umgeschrieben");
+    await sync(one);
+    expect(await sync(other)).toMatchObject({ downloaded: 14, deletedLocal: 14, conflicts: [] });
+    expect(notesOf(other)).toEqual(notesOf(one));
+    expect(trashOf(other)).toEqual(["N6.md", "trash-index.json"]);
   });
 
   test("what changes on either side while the sync runs is not overwritten", async () => {
@@ -592,7 +634,10 @@ describe("any server", () => {
     await sync(one);
     write(other, ".wiki-config.json", '{"categoryIcons":{"A/a.md":"🌹"}}');
     const { moved } = await sync(other);
-    expect(moved).toEqual([{ oldRelPath: "A/a.md", relPath: "B/neu.md" }]);
+    expect(moved).toEqual([
+      { oldRelPath: "A/a.md", relPath: "B/neu.md" },
+      { oldRelPath: "A", relPath: "B" },
+    ]);
     const config = JSON.parse(readFileSync(join(other, ".wiki-config.json"), "utf8"));
     expect(config.categoryIcons).toEqual({ "B/neu.md": "🌹" });
   });

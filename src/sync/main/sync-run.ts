@@ -3,10 +3,12 @@ import { readFileSync } from "node:fs";
 import { isDeepStrictEqual } from "node:util";
 import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
+import type { PathMove } from "../../wiki/main/config-follow-up";
 import type { ProjectConfigListener } from "../../wiki/main/project";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
+import { findMoves } from "./moved-files";
 import {
   isOversizedRemote,
   isSameState,
@@ -15,7 +17,7 @@ import {
   statusOf,
   WriteRefusal,
 } from "./remote-files";
-import { followMoves, type Traffic, textVersionOf } from "./renamed-folders";
+import { finishMoves, type Traffic } from "./renamed-folders";
 import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
@@ -71,13 +73,22 @@ export interface SyncRunOptions {
   /** Hears of every file that comes into the wiki or leaves it. */
   onFileChanged?: () => void;
   onProjectConfigLoaded?: ProjectConfigListener | undefined;
+  followMoves?: FollowMoves;
 }
+
+/**
+ * Hears what another device has moved since the last sync, and what another program has here, before the
+ * first file is written: files, then whole folders. The old places may still be there until the sync ends.
+ * An error stops the sync.
+ */
+export type FollowMoves = (projectPath: string, moves: readonly PathMove[]) => void;
 
 /** Call it while holding the sync lock. What is finished when it breaks off stays finished. */
 export async function performSyncAll(
   connection: SyncConnection,
-  { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded }: SyncRunOptions = {},
+  options: SyncRunOptions = {},
 ): Promise<SyncResult> {
+  const { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded, followMoves } = options;
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
   const target = syncTargetId(url, username);
@@ -90,7 +101,11 @@ export async function performSyncAll(
   const nextTurn = takeTurns();
   const files = matchSides(wiki.files, server.files, known);
   await nextTurn();
-  refuseMassDeletion(files, missingFiles);
+  const there = findMoves("remote", files);
+  const here = findMoves("local", files);
+  refuseMassDeletion(files, there.files, missingFiles);
+  const moves = [...there.files, ...here.files, ...there.folders, ...here.folders];
+  if (moves.length > 0) followMoves?.(projectPath, moves);
 
   const { clashes, others } = findClashes(files);
   const result: SyncResult = {
@@ -110,7 +125,7 @@ export async function performSyncAll(
   const isSameSize = stored.entries.size === manifest.size;
   let isRecorded = stored.target === target && isSameSize && !stored.isAhead;
   const record = recordProgress(projectPath, manifest, target);
-  const keepsDeleted = isMostlyGone("local", files);
+  const keepsDeleted = isMostlyGone("local", files, here.files);
   const sent = readSent(projectPath);
   const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
   const traffic: Traffic = { gone: new Map(), arrived: new Set() };
@@ -125,8 +140,6 @@ export async function performSyncAll(
         queue.push(file);
         continue;
       }
-      const mayGo = file.local && file.entry && !file.remote;
-      const text = mayGo ? textVersionOf(projectPath, file.path) : null;
       const { action, outcome, failure } = await settle(place, file, refusals.isReadOnly());
       if ("conflict" in outcome) {
         if (failure instanceof WriteRefusal) refusals.add(file.path, outcome.conflict);
@@ -139,7 +152,7 @@ export async function performSyncAll(
         isRecorded = false;
       }
       if (action === "delete-local" || action === "download") onFileChanged?.();
-      if (action === "delete-local") traffic.gone.set(file.path, text);
+      if (outcome.trashed) traffic.gone.set(file.path, outcome.trashed);
       if (action === "download" && !file.local) traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
@@ -153,7 +166,7 @@ export async function performSyncAll(
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
   forgetSent(projectPath, unfinished);
-  const moved = await followMoves(projectPath, wiki, traffic, onProjectConfigLoaded);
+  const moved = await finishMoves(projectPath, wiki, traffic, there.folders, onProjectConfigLoaded);
   if (moved.length > 0) result.moved = moved;
   result.conflicts.push(...refusals.describe());
   await describeDifferences(client, projectPath, result.conflicts);

@@ -210,7 +210,7 @@ function addFolders(folders: Set<string>, key: string): void {
   for (const folder of foldersOf(key)) folders.add(folder);
 }
 
-function foldersOf(key: string): string[] {
+export function foldersOf(key: string): string[] {
   const names = key.split("/");
   return names.slice(1).map((_name, index) => names.slice(0, index + 1).join("/"));
 }

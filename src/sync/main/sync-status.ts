@@ -16,7 +16,7 @@ import type {
 import { MissingFilesError } from "./mass-deletion";
 import { saveOpenNote } from "./open-note";
 import { isSyncInProgress } from "./sync-lock";
-import { performSyncAll, type SyncConnection } from "./sync-run";
+import { type FollowMoves, performSyncAll, type SyncConnection } from "./sync-run";
 
 const MAX_SYNC_HISTORY = 20;
 const LONGEST_MESSAGE = 4000;
@@ -33,6 +33,7 @@ export interface SyncSurroundings {
   getCurrentProject: () => OpenProject;
   getMainWindow: () => DesktopWindow | undefined;
   onProjectConfigLoaded?: ProjectConfigListener;
+  followMoves: FollowMoves;
 }
 
 const runtime = {
@@ -93,7 +94,7 @@ export function trackSyncProject(
 /** One sync, with its status and its line in the history. Call it while holding the sync lock. */
 export async function runSyncWithStatus(
   connection: SyncConnection,
-  { getCurrentProject, getMainWindow, onProjectConfigLoaded }: SyncSurroundings,
+  { getCurrentProject, getMainWindow, onProjectConfigLoaded, followMoves }: SyncSurroundings,
   missingFiles?: MissingDecision,
 ): Promise<SyncResult> {
   const { projectPath } = connection;
@@ -111,8 +112,13 @@ export async function runSyncWithStatus(
   };
   try {
     await saveOpenNote(getMainWindow());
-    const options = { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded };
-    const result = await performSyncAll(connection, options);
+    const result = await performSyncAll(connection, {
+      missingFiles,
+      onProgress,
+      onFileChanged,
+      onProjectConfigLoaded,
+      followMoves,
+    });
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;
     const lastSyncAt = new Date().toISOString();
