@@ -56,6 +56,7 @@ test("a pack's design stays when the user keeps it, and every way back leads to 
     "pack-a": { sheet: "body.theme-light .shell { color: red }" },
     "pack-b": { sheet: ".shell { color: blue }", layout: "sidebar-top" },
     "pack-c": { sheet: "@font-face { font-family: 'Vrelka \\53 ans'; src: local('DejaVu Sans') }" },
+    "pack-d": { sheet: "@font-face { font-family: -WebKit-monospace; src: local('DejaVu Sans') }" },
   });
   await start({ ...packs, notes: { "Haus/Rosen.md": "" }, config: { uiDesign: "design2" } });
   const { click, find, wait } = application;
@@ -63,8 +64,10 @@ test("a pack's design stays when the user keeps it, and every way back leads to 
     run<string>("return getComputedStyle(document.querySelector('.shell')).color");
   await openDesigns();
   const plain = await color();
-  await tryOn("pack-c:one");
-  await find("[id='stPdName-pack-c:one-feedback'].is-error");
+  for (const pack of ["pack-c:one", "pack-d:one"]) {
+    await tryOn(pack);
+    await find(`[id='stPdName-${pack}-feedback'].is-error`);
+  }
   await tryOn("pack-a:one", "ok");
   await find("#stPdBack");
   expect([await shown(), await color()]).toEqual(["pack-a:one", expect.not.stringMatching("255")]);

@@ -73,8 +73,11 @@ function restIfNeeded(): void {
   if (sheet) sheet.disabled = isResting;
 }
 
-/** In it stands what no design may change, whatever letters it would like to put in their place. */
-const OWN_FONT = /^["']?vrelka sans["']?$/i;
+/**
+ * In them stands what no design may change, whatever letters it would like to put in their place. The second
+ * kind is what the engine means by "monospace" and "sans-serif".
+ */
+const OWN_FONT = /^["']?(?:vrelka sans["']?$|-webkit-)/i;
 
 /** Whether the engine reads the sheet as the back end did: all rules lie in the design's own scope. */
 function isConfined(sheet: CSSStyleSheet | null, key: string): boolean {

@@ -359,7 +359,7 @@ export default {
       save: "Dateien über den Speichern-Dialog ablegen",
     },
     language: {
-      provide: "Eigene Sprache für die App bereitstellen",
+      provide: "Jeden Text der App ändern, auch die Fragen, mit denen sie um Erlaubnis bittet",
     },
     design: {
       provide: "Ein Design bereitstellen (Aussehen und Anordnung der Oberfläche)",

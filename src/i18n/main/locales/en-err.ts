@@ -336,7 +336,7 @@ export default {
       save: "Save files via the Save dialog",
     },
     language: {
-      provide: "Provide an additional language for the app",
+      provide: "Change every text of the app, also the questions with which it asks for permission",
     },
     design: {
       provide: "Provide a design (look and layout of the interface)",

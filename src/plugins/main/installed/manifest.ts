@@ -33,7 +33,7 @@ const MAX_DESIGN_PREVIEWS = 12;
 const MAX_WARNINGS = 20;
 const warned = new Set<string>();
 
-/** "high" changes notes or connects outside, "medium" sees notes. */
+/** "high" changes notes or what the user is asked, or connects outside; "medium" sees notes. */
 const LEVELS = {
   "notes.read": "medium",
   "notes.create": "medium",
@@ -44,7 +44,7 @@ const LEVELS = {
   "ui.command": "low",
   "ui.panel": "low",
   "ui.settings": "low",
-  "language.provide": "low",
+  "language.provide": "high",
   "design.provide": "low",
 } as const satisfies Record<string, PermissionLevel>;
 
