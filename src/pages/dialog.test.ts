@@ -45,7 +45,7 @@ test("shows texts as they are, the cancelling button first, and takes no early c
   const buttons = await open(DATA);
   expect(document.querySelector("h1")?.textContent).toBe("<b>Frage</b>");
   expect(document.querySelector("p:not([hidden])")?.textContent).toBe("Achtung: <i>");
-  expect(document.querySelector("p > strong")?.textContent).toBe("Achtung:");
+  expect(document.querySelector("p strong")?.textContent).toBe("Achtung:");
   expect(document.documentElement.style.getPropertyValue("--on-accent")).toBe("#222222");
   expect(buttons.map((button) => button.textContent)).toEqual(["Abbrechen", "Erneut", "Öffnen"]);
   expect(buttons.map((button) => button.disabled)).toEqual([true, false, true]);

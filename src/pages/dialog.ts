@@ -71,15 +71,22 @@ function buildBox({ texts, grave, buttons, ...ids }: ConsentDialogData): HTMLEle
 function buildText(id: string, text: string, grave = ""): HTMLElement {
   const paragraph = document.createElement("p");
   paragraph.id = id;
+  paragraph.append(...text.split("\n").map((line) => buildLine(line, grave)));
+  paragraph.hidden = text === "";
+  return paragraph;
+}
+
+function buildLine(text: string, grave: string): HTMLElement {
+  const line = document.createElement("span");
+  line.classList.toggle("point", text.startsWith("• "));
   const [first = "", ...others] = grave ? text.split(grave) : [text];
-  paragraph.append(first);
+  line.append(first);
   for (const part of others) {
     const mark = document.createElement("strong");
     mark.textContent = grave;
-    paragraph.append(mark, part);
+    line.append(mark, part);
   }
-  paragraph.hidden = text === "";
-  return paragraph;
+  return line;
 }
 
 function buildButton(

@@ -10,7 +10,7 @@ import {
   type DialogMessage,
 } from "../common/dialog-messages";
 import { buildPalette } from "./consent-theme";
-import { measureDesign } from "./measure-design";
+import { dimPage, measureDesign } from "./measure-design";
 import { liveWindow, type Shell } from "./shell";
 
 const FIRST_HEIGHT = 260;
@@ -122,12 +122,14 @@ function waitForAnswer(
     }, SHOW_TIME);
     const cancel = () => end(data.cancelId);
     const leaveParent = parent.on("closed", cancel);
+    const brighten = dimPage(parent);
 
     function end(answer: number): void {
       if (ended) return;
       ended = true;
       clearTimeout(showTimer);
       leaveParent();
+      if (!parent.destroyed) brighten();
       window.destroy();
       resolve(answer);
     }
