@@ -8,13 +8,23 @@ import { readNoteRaw } from "./note-files";
 import { requireProjectConfig } from "./project";
 import { moveEntry, renameEntry } from "./rename-move";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
-import { deleteEntry, listTrash } from "./trash";
+import { deleteEntry, listTrash, restoreFromTrash } from "./trash";
 
 const MODIFIED = "2026-01-02T03:04:05.678Z";
 
 function frontmatterOf(wiki: TestWiki, relPath: string) {
   return readNoteRaw(join(wiki.path, relPath)).frontmatter;
 }
+
+test("a deleted category keeps its name, whatever becomes of a later one that had it too", async () => {
+  const wiki = createTestWiki({ "Rezepte/Brot/Sauerteig.md": "alt" });
+  const { trashRelPath: former } = deleteEntry(wiki.path, "Rezepte");
+  wiki.write("Rezepte/Kuchen/Streusel.md", "neu");
+  const { trashRelPath: inside } = deleteEntry(wiki.path, "Rezepte/Kuchen");
+  renameEntry(wiki.path, "Rezepte", "Backen");
+  expect(restoreFromTrash(wiki.path, former)).toEqual({ relPath: "Rezepte" });
+  expect(restoreFromTrash(wiki.path, inside)).toEqual({ relPath: "Backen/Kuchen" });
+});
 
 test("a renamed note gets a safe free file name and keeps the title as typed", () => {
   const cases = [

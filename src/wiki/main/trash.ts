@@ -195,7 +195,10 @@ export function emptyTrash(projectPath: string, seen?: string[]): { ok: true } {
   return { ok: true };
 }
 
-/** Entries trashed from inside a category return to where that category lies now. Never raises. */
+/**
+ * Entries trashed from inside a category return to where that category lies now. One that had the old path
+ * itself was another category. Never raises.
+ */
 export function updateTrashPathsOnMove(
   projectPath: string,
   oldRelPath: string,
@@ -210,7 +213,7 @@ export function updateTrashPathsOnMove(
     let changed = false;
     for (const [name, entry] of index) {
       const { originalRelPath } = entry;
-      if (!`${originalRelPath.replaceAll("\\", "/")}/`.startsWith(`${oldPath}/`)) continue;
+      if (!originalRelPath.replaceAll("\\", "/").startsWith(`${oldPath}/`)) continue;
       const moved = newPath + originalRelPath.slice(oldPath.length);
       index.set(name, { ...entry, originalRelPath: moved });
       changed = true;
