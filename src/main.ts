@@ -22,6 +22,7 @@ import { serveIncomingImages } from "./inbox/main/incoming-store";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
+import { followWithRules } from "./plugins/main/calls/access-store";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { rebuildIndex } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
@@ -63,6 +64,7 @@ import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-
 import { serveAttachments } from "./wiki/main/attachment-address";
 import { filesystemRequests } from "./wiki/main/filesystem-requests";
 import { knownWikiRequests } from "./wiki/main/known-projects-requests";
+import { setPathRules } from "./wiki/main/path-rules";
 import { requireOpenWiki } from "./wiki/main/project";
 import { wizardRequests } from "./wizard/main/wizard-requests";
 
@@ -126,6 +128,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   readAheadLastWiki()
     .then(rebuildIndex)
     .catch(() => {});
+  setPathRules(followWithRules);
   const plugins = connectPlugins(
     () => shell,
     () => packs.refreshLanguages(),

@@ -153,3 +153,40 @@ test("Escape stops an answer and keeps what was said, also for the next start", 
   await driver.switchTo().window(main);
   await find(".plugin-panel-drawer:not([hidden])");
 });
+
+test("what is hidden from plugins stays hidden from the chat when its category has another name", async () => {
+  const { driver, click, find, wait } = application;
+  const openBlockList = async () => {
+    await click("#titlebarSettingsBtn");
+    await click("#vksTab-plugins");
+    if (!(await driver.executeScript("return stPluginAdvancedDetails.open"))) {
+      await click("#stPluginAdvancedDetails > summary");
+    }
+  };
+  await openBlockList();
+  await click("#stPluginsBlock-folders");
+  await driver.actions().sendKeys("Haus/Garten").perform();
+  await click("#stPluginsAdd-folders");
+  await find("#stPluginsUnblock-folders-0");
+  await click("#vksClose");
+
+  await driver
+    .actions()
+    .contextClick(await find('.nav-group[data-relpath="Haus/Garten"] .group-header-row'))
+    .perform();
+  await click('[data-action="rename"]');
+  await find(".prompt-overlay input:focus");
+  await driver.actions().sendKeys("beete", Key.ENTER).perform();
+  await find('.nav-group[data-relpath="Haus/beete"]');
+
+  await enterPanel();
+  await click("#withNote");
+  await (await find("#question")).sendKeys("wann", Key.ENTER);
+  await wait(() => ask("/gesperrt/.test(notice.textContent)"), "the note is refused");
+  await driver.switchTo().window(main);
+  await openBlockList();
+  await wait(
+    () => ask("/Ordner: Haus.beete/.test(stPluginAdvancedDetails.textContent)"),
+    "the list names the new place",
+  );
+});

@@ -68,7 +68,7 @@ export interface PluginsRequests {
     rules: PluginAccessRules,
   ) =>
     | ({ ok: true /** A new rule hides no note. */; isIdle: boolean } & PluginAccessOverview)
-    | { ok: false; error: "no-project" };
+    | { ok: false; error: "no-project" | "too-many" };
   "plugins:confirmCreateResult": (
     requestId: string,
     decision: NoteProposalDecision,

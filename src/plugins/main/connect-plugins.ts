@@ -2,7 +2,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
-import { ownValue } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import type { AnswersOf } from "../../bridge/main/registry";
 import { sendEvent } from "../../bridge/main/window-bridge";
@@ -14,8 +13,7 @@ import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { createNote, readNote, writeNote } from "../../wiki/main/notes";
 import { type ProjectConfigListener, requireWikiFolder } from "../../wiki/main/project";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
-import type { PluginAccessRules } from "../common/records";
-import { normalizeRules } from "./calls/access-rules";
+import { readAccessRules, withCurrentRules } from "./calls/access-store";
 import { createPluginGate, type PluginGate } from "./calls/plugin-gate";
 import {
   ALLOWED_SAVE_EXTENSIONS,
@@ -64,7 +62,6 @@ export interface PluginSystem {
   readonly activity: ActivityStore;
   readonly planEngine: Pick<PlanEngine, "moreChanges" | "whenSettled">;
   readonly undoServices: UndoServices;
-  readAccessRules(projectPath: string): PluginAccessRules;
   isWriteEnabled(): boolean;
 }
 
@@ -123,8 +120,6 @@ function createPluginSystem(
     confirmEnable: (request) => confirmEnable(shell, request),
     appVersion: shell.version,
   });
-  const readAccessRules = (projectPath: string) =>
-    normalizeRules(ownValue(readAppState().pluginAccess, projectPath));
   const isWriteEnabled = () => readAppState().pluginWriteAccess === true;
   const getProjectPath = () => {
     const { path } = shell.currentProject;
@@ -178,7 +173,7 @@ function createPluginSystem(
     getSearchDocuments,
     getRules: readAccessRules,
     structure,
-    workOut: (actions) => reader.workOut(readableWiki(), actions),
+    workOut: (actions) => withCurrentRules(() => reader.workOut(readableWiki(), actions)),
     isActive: (pluginId) => manager.getPlugin(pluginId)?.status === "enabled",
     requestApproval: approvals.requestPlanApproval,
     activity,
@@ -187,7 +182,8 @@ function createPluginSystem(
   const services: MethodServices = {
     getCurrentProject: () => shell.currentProject,
     getAppVersion: () => shell.version,
-    answerAside: (method, params) => reader.answer(readableWiki(), method, params),
+    answerAside: (method, params) =>
+      withCurrentRules(() => reader.answer(readableWiki(), method, params)),
     getPluginSettings: manager.getSettingValues,
     openNote: (relPath, pluginId) =>
       sendEvent(getMainWindow(), "plugins:openNote", { pluginId, relPath }),
@@ -214,7 +210,6 @@ function createPluginSystem(
     activity,
     planEngine,
     undoServices: { ...noteAccess, activity, structure },
-    readAccessRules,
     isWriteEnabled,
   };
 }

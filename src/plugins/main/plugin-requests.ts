@@ -13,8 +13,9 @@ import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { getSearchDocuments } from "../../wiki/main/search-documents";
 import { byItself } from "../../wiki/main/write-order";
 import type { Opened } from "../common/channels";
-import type { PluginAccessOverview, PluginTaskSummary } from "../common/records";
-import { emptyRules, isNewRuleIdle, normalizeRules, summarize } from "./calls/access-rules";
+import type { PluginAccessOverview, PluginAccessRules, PluginTaskSummary } from "../common/records";
+import { changeRules, emptyRules, isNewRuleIdle, summarize } from "./calls/access-rules";
+import { readAccessRules, writeAccessRules } from "./calls/access-store";
 import { LONG_RESULT, writeInPieces } from "./calls/long-results";
 import type { PluginTask } from "./calls/note-queries";
 import { answerPluginCall } from "./calls/plugin-gate";
@@ -31,6 +32,8 @@ export function pluginRequests(
   onPluginsChanged: () => Promise<void>,
 ): AnswersOf<"plugins"> {
   const { shell, manager, approvals, resources, activity } = system;
+  /** What the settings page holds of the rules about hidden notes. */
+  let shownRules: PluginAccessRules | undefined;
   const send: typeof sendEvent extends (window: never, ...rest: infer Rest) => void
     ? (...rest: Rest) => void
     : never = (...rest) => sendEvent(shell.mainWindow, ...rest);
@@ -44,6 +47,12 @@ export function pluginRequests(
   function endWork(id: string): void {
     endRequests(id);
     approvals.cancelOf(id);
+  }
+
+  function showAccess(): PluginAccessOverview {
+    const access = describeAccess(system);
+    shownRules = access.rules;
+    return access;
   }
 
   async function changed(id: string): Promise<void> {
@@ -162,16 +171,16 @@ export function pluginRequests(
       return limits ? { ok: true, limits } : { ok: false, error: "invalid-value" };
     }),
 
-    "plugins:getAccess": fromMainWindow([], () => describeAccess(system)),
+    "plugins:getAccess": fromMainWindow([], showAccess),
     "plugins:setAccess": fromMainWindow([anyValue], (rules) => {
       const { path } = shell.currentProject;
       if (!path) return { ok: false, error: "no-project" };
-      const { pluginAccess } = readAppState();
-      const stored = isRecord(pluginAccess) ? pluginAccess : {};
-      const [before, next] = [system.readAccessRules(path), normalizeRules(rules)];
-      writeAppState({ pluginAccess: withOwnValue(stored, path, next) });
+      const before = readAccessRules(path);
+      const next = changeRules(before, shownRules ?? before, rules);
+      if (!next) return { ok: false, error: "too-many" };
+      writeAccessRules(path, next);
       const isIdle = isNewRuleIdle(getSearchDocuments(path), next, before);
-      return { ok: true, ...describeAccess(system), isIdle };
+      return { ok: true, ...showAccess(), isIdle };
     }),
 
     "plugins:openFolder": fromMainWindow([], () =>
@@ -243,7 +252,7 @@ async function summarizeTasks({ manager, methods }: PluginSystem): Promise<Plugi
   }
 }
 
-function describeAccess({ shell, readAccessRules }: PluginSystem): PluginAccessOverview {
+function describeAccess({ shell }: PluginSystem): PluginAccessOverview {
   const { path } = shell.currentProject;
   const rules = path ? readAccessRules(path) : emptyRules();
   const documents = path ? getSearchDocuments(path) : [];

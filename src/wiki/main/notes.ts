@@ -7,6 +7,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER, titleText } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
 import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
+import { withItsRules } from "./path-rules";
 import {
   getDepth,
   NOTE_EXT,
@@ -135,7 +136,9 @@ export function writeNoteAnew(
   const path = uniquePath(dirname(wanted), name, extension);
   const number = path === wanted ? "" : (/ \d+$/.exec(basename(path, extension))?.[0] ?? "");
   const title = titleText(frontmatter.title, name) + number;
-  writeNoteRaw(path, { ...frontmatter, title, modified: new Date().toISOString() }, body);
+  const head = { ...frontmatter, title, modified: new Date().toISOString() };
+  const [from, to] = [toRelPath(projectPath, wanted), toRelPath(projectPath, path)];
+  withItsRules(projectPath, from, to, () => writeNoteRaw(path, head, body));
   return readWritten(projectPath, path);
 }
 

@@ -11,6 +11,7 @@ import { categoryFieldsIn } from "./category-fields";
 import { moveCategory } from "./category-moves";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
+import { withItsRules } from "./path-rules";
 import { moveBack, renameOrMove } from "./relocate";
 import {
   classifyEntry,
@@ -36,7 +37,7 @@ export function renameEntry(
   const newPath = placeEntry(projectPath, oldPath, dirname(oldPath), name, extension);
   if (kind === "note") {
     const title = titleAfterRename(newName, name, basename(newPath, NOTE_EXT));
-    updateOrMoveBack(newPath, oldPath, { title }, "err.fs.renameStuck");
+    updateOrMoveBack(projectPath, newPath, oldPath, { title }, "err.fs.renameStuck");
   }
   return { relPath: toRelPath(projectPath, newPath) };
 }
@@ -108,7 +109,7 @@ function relocate(
     ...(dirname(oldPath) !== target && categoryFieldsIn(targetFolder)),
     ...(isRetitled && { title: newTitle }),
   };
-  updateOrMoveBack(newPath, oldPath, fields, "err.fs.moveStuck");
+  updateOrMoveBack(projectPath, newPath, oldPath, fields, "err.fs.moveStuck");
   const moved = { relPath: toRelPath(projectPath, newPath) };
   return isRetitled ? { ...moved, retitled: { from: title, to: newTitle } } : moved;
 }
@@ -121,10 +122,12 @@ function placeEntry(
   name: string,
   extension = "",
 ): string {
-  const move = (from: string, to: string) =>
-    extension
-      ? renameOrMove(from, to)
-      : moveCategory(projectPath, toRelPath(projectPath, from), toRelPath(projectPath, to));
+  const move = (oldEntry: string, newEntry: string) => {
+    const [from, to] = [toRelPath(projectPath, oldEntry), toRelPath(projectPath, newEntry)];
+    withItsRules(projectPath, from, to, () =>
+      extension ? renameOrMove(oldEntry, newEntry) : moveCategory(projectPath, from, to),
+    );
+  };
   const newPath = uniquePath(folder, name, extension, oldPath);
   if (newPath === oldPath) return oldPath;
   move(oldPath, newPath);
@@ -158,6 +161,7 @@ function titleAfterRename(typedName: string, safeName: string, newBaseName: stri
 
 /** Without its new front matter the note must not stay at its new place. */
 function updateOrMoveBack(
+  projectPath: string,
   newPath: string,
   oldPath: string,
   fields: FrontMatter,
@@ -176,7 +180,8 @@ function updateOrMoveBack(
     writeNoteRaw(newPath, frontmatter, note.body);
   } catch (error) {
     try {
-      moveBack(newPath, oldPath);
+      const [from, to] = [toRelPath(projectPath, newPath), toRelPath(projectPath, oldPath)];
+      withItsRules(projectPath, from, to, () => moveBack(newPath, oldPath));
     } catch (rollbackError) {
       const reasons = { message: messageOf(error), rollback: messageOf(rollbackError) };
       const message = tMain(stuckText, reasons);

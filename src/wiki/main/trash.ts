@@ -14,6 +14,7 @@ import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
+import { withItsRules } from "./path-rules";
 import { moveBack, renameOrMove } from "./relocate";
 import { createTrashError, trashMutationError } from "./trash-errors";
 import {
@@ -137,7 +138,8 @@ export function restoreFromTrash(
   const folder = resolveSafe(projectPath, names.join("/"));
   mkdirSync(folder, { recursive: true });
   const target = freePath(folder, name, entry.type);
-  renameOrMove(trashPath, target);
+  const relPath = toRelPath(projectPath, target);
+  withItsRules(projectPath, entry.originalRelPath, relPath, () => renameOrMove(trashPath, target));
   index.delete(trashRelPath);
   try {
     writeTrashIndex(trashDir, index);
@@ -145,7 +147,6 @@ export function restoreFromTrash(
     throw rollbackTrashMove(target, trashPath, error);
   }
 
-  const relPath = toRelPath(projectPath, target);
   if (entry.type === "note") updateRestoredNote(target, relPath, name, titleFor);
   else updateMovedCategory(projectPath, relPath);
   return { relPath };

@@ -566,6 +566,8 @@ export default {
     installedNotice:
       "Plugin „{name}“ {version} wurde installiert. Es ist ausgeschaltet, bis du es aktivierst.",
     accessSaveFailed: "Die Sperrliste konnte nicht gespeichert werden.",
+    blockListFull:
+      "Die Sperrliste ist voll: Je Art gibt es höchstens 100 Einträge. Entferne einen, den du nicht mehr brauchst, oder sperre einen ganzen Ordner.",
     uninstallTitle: "Plugin deinstallieren",
     uninstallMessage:
       "Möchtest du das Plugin „{name}“ wirklich vollständig deinstallieren und von der Festplatte löschen?\n\nDabei werden auch die Einstellungen des Plugins entfernt. Deine Notizen bleiben unverändert.",

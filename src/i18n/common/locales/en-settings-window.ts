@@ -563,6 +563,8 @@ export default {
     installedNotice:
       "Plugin “{name}” {version} was installed. It is switched off until you enable it.",
     accessSaveFailed: "The block list could not be saved.",
+    blockListFull:
+      "The block list is full: there are at most 100 entries of each kind. Remove one that you no longer need, or block a whole folder.",
     uninstallTitle: "Uninstall plugin",
     uninstallMessage:
       "Do you really want to uninstall the plugin “{name}” completely and delete it from the disk?\n\nThe plugin’s settings are removed as well. Your notes stay unchanged.",

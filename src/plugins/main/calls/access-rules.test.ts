@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { createTestWiki } from "../../../wiki/main/test-wiki";
 import {
+  changeRules,
   createPathIndex,
   emptyRules,
   filterVisible,
@@ -11,6 +12,7 @@ import {
   isNewRuleIdle,
   normalizePath,
   normalizeRules,
+  rulesAfterMove,
   summarize,
 } from "./access-rules";
 
@@ -58,9 +60,39 @@ test("paths and rules are cleaned, and what can't be is dropped", () => {
   for (const path of ["../a", "a/../b", "a\tb", "a".repeat(301), ""]) {
     expect(normalizePath(path)).toBeNull();
   }
-  const many = Array.from({ length: 150 }, (_, index) => `Ordner ${index}`);
-  expect(normalizeRules({ folders: ["a", "A", "..", ...many] }).folders).toHaveLength(100);
+  expect(normalizeRules({ folders: ["a", "A", ".."] }).folders).toEqual(["a"]);
   expect(normalizeRules([])).toEqual(emptyRules());
+});
+
+test.each([
+  // What names the entry, or anything in it, goes along, whatever its letters.
+  [["haus/geld", "Haus/Geld2"], "Haus/Geld", "Haus/Finanzen", ["Haus/Finanzen", "Haus/Geld2"]],
+  [["Haus/Geld"], "Haus", "Heim", ["Heim/Geld"]],
+  // A simple name stays for the others that have it, and the entry gets a rule of its own.
+  [["Geld"], "Haus/Geld", "Haus/Finanzen", ["Geld", "Haus/Finanzen"]],
+  [["Geld"], "Haus/Geld", "Arbeit/Geld", ["Geld"]],
+  [["Haus"], "Haus", "Heim", ["Haus", "/Heim"]],
+  [["Haus", "/Heim"], "Heim", "Haus", ["Haus"]],
+  [["Haus", "/Heim"], "Heim", "Arbeit/Heim", ["Haus", "Arbeit/Heim"]],
+])("rules %j after %s became %s: %j", (folders, from, to, expected) => {
+  const moved = rulesAfterMove(rules({ folders }), from, to, { keepsFormer: false });
+  expect(moved.folders).toEqual(expected);
+});
+
+test("a main category that got its rule by a new name hides no other folder so called", () => {
+  const heim = { folders: ["/Heim"] };
+  expect(isBlocked(note("heim/x.md"), rules(heim))).toBe(true);
+  expect(isBlocked(note("A/Heim/x.md", { category: "Heim" }), rules(heim))).toBe(false);
+});
+
+test("rules that followed an entry outlast the limit and what the settings page still showed", () => {
+  const notes = Array.from({ length: 100 }, (_, index) => `A/${index}.md`);
+  const shown = rules({ notes });
+  const stored = rules({ notes: [...notes, "B/gefolgt.md"] });
+  const save = (wanted: object) => changeRules(stored, shown, { ...shown, ...wanted });
+  expect(save({ notes: notes.slice(1) })?.notes).toEqual([...notes.slice(1), "B/gefolgt.md"]);
+  expect(save({ notes: [...notes, "C/neu.md"] })).toBeUndefined();
+  expect(save({ folders: ["/Privat"] })?.folders).toEqual(["Privat"]);
 });
 
 test("a path finds its note in any letter case, unless that would be a guess", () => {

@@ -2,11 +2,13 @@
 // for a plugin; what can't be checked counts as hidden.
 
 import { isRecord } from "../../../basics/common/objects";
+import { nameOf } from "../../../basics/common/paths";
 import type { SearchDocument } from "../../../wiki/common/records";
 import { hasUnreadableFrontMatter } from "../../../wiki/main/search-documents";
 import type { PluginAccessOverview, PluginAccessRules } from "../../common/records";
 
-export const MAX_ENTRIES = 100;
+/** Of each kind, as far as the user adds them. Those that follow an entry never drop out. */
+const MOST_ENTRIES = 100;
 const MAX_PATH = 300;
 const MAX_TAG = 100;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
@@ -48,13 +50,82 @@ export function normalizeRules(raw: unknown): PluginAccessRules {
       const entry = normalize(value);
       if (entry !== null && !entries.has(fold(entry))) entries.set(fold(entry), entry);
     }
-    return [...entries.values()].slice(0, MAX_ENTRIES);
+    return [...entries.values()];
   };
+  const folders = clean(raw.folders, normalizeFolder);
+  const names = new Set(folders.map(fold));
   return {
-    folders: clean(raw.folders, normalizePath),
+    folders: folders.filter((path) => !path.startsWith("/") || !names.has(fold(path.slice(1)))),
     tags: clean(raw.tags, normalizeTag),
     notes: clean(raw.notes, normalizePath),
   };
+}
+
+/**
+ * With a slash before its name, one main category alone. Only `rulesAfterMove` makes such a rule: the user's
+ * own name every folder so called.
+ */
+function normalizeFolder(value: unknown): string | null {
+  const path = normalizePath(value);
+  const isMainAlone = path !== null && !path.includes("/") && String(value).startsWith("/");
+  return isMainAlone ? `/${path}` : path;
+}
+
+/**
+ * The `stored` rules after the user has changed those that were `shown`: others may have come in between.
+ * Nothing when that makes too many.
+ */
+export function changeRules(
+  stored: PluginAccessRules,
+  shown: PluginAccessRules,
+  wanted: unknown,
+): PluginAccessRules | undefined {
+  const sent = normalizeRules(wanted);
+  const change = (kind: keyof PluginAccessRules, asTyped = (entry: string) => entry) => {
+    const isKept = (entry: string) => sent[kind].includes(entry) || !shown[kind].includes(entry);
+    const added = sent[kind].filter((entry) => !shown[kind].includes(entry)).map(asTyped);
+    const all = [...stored[kind].filter(isKept), ...added];
+    return added.length > 0 && all.length > MOST_ENTRIES ? undefined : all;
+  };
+  const folders = change("folders", (path) => path.replace(/^\//, ""));
+  const [tags, notes] = [change("tags"), change("notes")];
+  return folders && tags && notes && normalizeRules({ folders, tags, notes });
+}
+
+/**
+ * For an entry that gets another path: what hides it, or anything in it, hides it there as well. A simple name
+ * stays, for the other folders that have it.
+ */
+export function rulesAfterMove(
+  rules: PluginAccessRules,
+  from: string,
+  to: string,
+  { keepsFormer }: { keepsFormer: boolean },
+): PluginAccessRules {
+  const depth = from.split("/").length;
+  const placeAfter = (path: string): string | undefined => {
+    const place = [to, ...path.split("/").slice(depth)].join("/");
+    const isMoved = `${fold(path)}/`.startsWith(`${fold(from)}/`) && normalizePath(place) !== null;
+    return isMoved ? place : undefined;
+  };
+  const follow = (rule: string, place: string | undefined): string[] => {
+    if (place === undefined) return [rule];
+    return keepsFormer ? [rule, place] : [place];
+  };
+  const folderAlone = (path: string) => (path.includes("/") ? path : `/${path}`);
+  const followFolder = (rule: string): string[] => {
+    if (rule.includes("/")) {
+      const place = placeAfter(rule.replace(/^\//, ""));
+      return follow(rule, place && folderAlone(place));
+    }
+    const losesName = fold(rule) === fold(nameOf(from)) && fold(rule) !== fold(nameOf(to));
+    return losesName ? [rule, folderAlone(to)] : [rule];
+  };
+  return normalizeRules({
+    ...rules,
+    folders: rules.folders.flatMap(followFolder),
+    notes: rules.notes.flatMap((rule) => follow(rule, placeAfter(rule))),
+  });
 }
 
 export function tagsOf({ tags }: { tags?: unknown }): unknown[] {
@@ -203,8 +274,9 @@ export function summarize(
 
 /** A rule with a slash is one folder; a simple name is every folder and category of that name. */
 function foldFolders(rules: PluginAccessRules) {
-  const paths = rules.folders.map(fold);
-  const names = new Set(paths.filter((path) => !path.includes("/")));
+  const folded = rules.folders.map(fold);
+  const names = new Set(folded.filter((rule) => !rule.includes("/")));
+  const paths = folded.map((rule) => rule.replace(/^\//, ""));
   return {
     names,
     blocks: (path: string, segments: string[]) =>

@@ -88,7 +88,11 @@ export function createPluginMethods(services: MethodServices): PluginMethodTable
       // The page knows neither the main category nor what a broken head hides.
       const stored = findByPath(await documentsOf(path), note.path);
       const rules = rulesOf(path);
-      if (isBlocked({ ...note, relPath: note.path }, rules) || isBlocked(stored, rules)) {
+      // Nor does it know at once where its note lies after a move.
+      const isUnknown = !stored && Object.values(rules).some((entries) => entries.length > 0);
+      const isHidden =
+        isBlocked({ ...note, relPath: note.path }, rules) || isBlocked(stored, rules);
+      if (isUnknown || isHidden) {
         throw new PluginGateError("NOTE_BLOCKED", tMain("err.plan.noteBlocked"));
       }
     }

@@ -79,9 +79,11 @@ export function wireBlockList({ el, context, data }: PluginsPage): void {
   const { rules } = data.access;
   const save = async (changed: Partial<PluginAccessRules>): Promise<boolean> => {
     const saved = await attempt(vrelkaAPI.pluginsApi.setAccess({ ...rules, ...changed }));
+    const failure =
+      saved?.ok === false && saved.error === "too-many" ? "blockListFull" : "accessSaveFailed";
     const warning = saved?.ok
       ? saved.isIdle && t("settingsWin.plugins.blockIdle")
-      : t("settingsWin.plugins.accessSaveFailed");
+      : t(`settingsWin.plugins.${failure}`);
     say(el, "stPluginAccess", warning || "", true);
     if (saved?.ok) data.access = saved;
     return saved?.ok === true;

@@ -1,0 +1,138 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { serveRequests } from "../../../bridge/main/test-requests";
+import { setUserDataFolder } from "../../../wiki/main/app-state";
+import { filesystemRequests } from "../../../wiki/main/filesystem-requests";
+import { setPathRules } from "../../../wiki/main/path-rules";
+import { getSearchDocuments } from "../../../wiki/main/search-documents";
+import { createTestWiki, note, type TestWiki } from "../../../wiki/main/test-wiki";
+import { createStructureOps } from "../changes/structure-ops";
+import { filterVisible, normalizeRules } from "./access-rules";
+import {
+  followWithRules,
+  readAccessRules,
+  withCurrentRules,
+  writeAccessRules,
+} from "./access-store";
+
+const profile = mkdtempSync(join(tmpdir(), "vrelka-access-"));
+const DIARIES = Array.from({ length: 40 }, (_, day) => `Haus/Offen/Tag ${day}.md`);
+
+beforeAll(() => {
+  setUserDataFolder(profile);
+  setPathRules(followWithRules);
+});
+afterAll(() => rmSync(profile, { recursive: true }));
+
+function start() {
+  const secret = note({ title: "x" }, "geheim\n");
+  const wiki = createTestWiki({
+    ".wiki-config.json": "{}",
+    "Haus/Geld/Konto.md": secret,
+    "Haus/Offen/Plan.md": note({ title: "Plan" }),
+    "Arbeit/Ablage/Liste.md": note({ title: "Liste" }),
+    ...Object.fromEntries(DIARIES.map((path) => [path, secret])),
+  });
+  writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"], notes: DIARIES }));
+  const answers = filesystemRequests({
+    requireOpenWiki: () => wiki.path,
+    openFolder: async () => {},
+    runExclusiveSyncMutation: (operation) => operation(),
+  });
+  const request = serveRequests(answers, { requireOpenWiki: () => wiki.path });
+  const plans = createStructureOps({ getProjectPath: () => wiki.path });
+  return { wiki, request, plans };
+}
+
+const visible = ({ path }: TestWiki) =>
+  filterVisible(getSearchDocuments(path), readAccessRules(path));
+
+const DIARY = DIARIES[0] ?? "";
+
+test.each<[string, (application: ReturnType<typeof start>) => Promise<unknown>]>([
+  ["a category", ({ request }) => request("fs:renameEntry", "Haus/Geld", "Finanzen")],
+  ["its main category", ({ request }) => request("fs:renameEntry", "Haus", "Heim")],
+  ["a moved category", ({ request }) => request("fs:moveEntry", "Haus/Geld", "")],
+  ["a note", ({ request }) => request("fs:renameEntry", DIARY, "Montag")],
+  [
+    "many notes, and back",
+    async ({ request }) => {
+      const snapshot = await request("fs:collectNoteSnapshots", DIARIES);
+      const { changed, results } = await request("fs:applyBatchMove", snapshot, "Arbeit/Ablage");
+      expect(changed).toBe(DIARIES.length);
+      await request("fs:undoBatchMove", results as never);
+    },
+  ],
+  [
+    "a note from the trash whose name is taken",
+    async ({ wiki, request }) => {
+      const { trashRelPath } = await request("fs:deleteEntry", DIARY);
+      wiki.write(DIARY, "neu");
+      await request("fs:restoreFromTrash", trashRelPath);
+    },
+  ],
+  [
+    "a category from the trash, after a later one of its name got another",
+    async ({ request }) => {
+      const { trashRelPath } = await request("fs:deleteEntry", "Haus/Geld");
+      await request("fs:createSubCategory", "Haus", "Geld");
+      await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+      expect(await request("fs:restoreFromTrash", trashRelPath)).toEqual({ relPath: "Haus/Geld" });
+    },
+  ],
+  [
+    "what a plan moved, hidden since, when the plan is taken back",
+    async ({ wiki, plans }) => {
+      const { relPath } = plans.renameEntry("Arbeit/Ablage", "Archiv");
+      writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus", relPath] }));
+      wiki.write("Arbeit/Archiv/Liste.md", "geheim");
+      plans.takeBack(relPath, "Arbeit/Ablage", { kind: "place" });
+      expect(visible(wiki)).toEqual([]);
+    },
+  ],
+  [
+    "text that goes beside its note",
+    ({ request }) => request("fs:writeNoteAnew", DIARY, "geheim", {}),
+  ],
+])("a new name opens nothing that is hidden from plugins: %s", async (_name, change) => {
+  const application = start();
+  let isDone = false;
+  const changing = change(application).finally(() => {
+    isDone = true;
+  });
+  const seen = new Set<string>();
+  const look = () => {
+    const read = visible(application.wiki).filter(({ body }) => body.includes("geheim"));
+    for (const { relPath } of read) seen.add(relPath);
+  };
+  // A plugin can ask whenever the change lets others take their turn.
+  for (; !isDone; await setImmediate()) look();
+  await changing;
+  look();
+  expect([...seen]).toEqual([]);
+});
+
+test("a rule follows to the new name alone, and one whose note is gone stays", async () => {
+  const { wiki, request } = start();
+  writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"], notes: [DIARY] }));
+  await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+  await request("fs:deleteEntry", DIARY);
+  expect(readAccessRules(wiki.path)).toEqual({
+    ...{ folders: ["Haus/Finanzen"], tags: [], notes: [DIARY] },
+  });
+});
+
+test("whoever read the notes while an entry moved on with its rules reads them again", async () => {
+  const { wiki, request } = start();
+  let reads = 0;
+  const answer = await withCurrentRules(async () => {
+    const rules = readAccessRules(wiki.path);
+    reads += 1;
+    if (reads === 1) await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+    return filterVisible(getSearchDocuments(wiki.path), rules).length;
+  });
+  expect([reads, answer]).toEqual([2, 2]);
+});

@@ -1,0 +1,48 @@
+// Where the user's rules about hidden notes are kept: in the state of this installation, by the folder of
+// their wiki. They follow each entry that gets another path.
+import { isDeepStrictEqual } from "node:util";
+import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
+import { readAppState, writeAppState } from "../../../wiki/main/app-state";
+import type { PluginAccessRules } from "../../common/records";
+import { normalizeRules, rulesAfterMove } from "./access-rules";
+
+/** Counts the changes, for whoever has taken the rules along to another thread. */
+let changes = 0;
+
+export function readAccessRules(projectPath: string): PluginAccessRules {
+  return normalizeRules(ownValue(readAppState().pluginAccess, projectPath));
+}
+
+export function writeAccessRules(projectPath: string, rules: PluginAccessRules): void {
+  const { pluginAccess } = readAppState();
+  const stored = isRecord(pluginAccess) ? pluginAccess : {};
+  writeAppState({ pluginAccess: withOwnValue(stored, projectPath, rules) });
+  changes += 1;
+}
+
+/** Before an entry gets another path. Answers what ends its rules for the former one. */
+export function followWithRules(
+  projectPath: string,
+  from: string,
+  to: string,
+): (() => void) | undefined {
+  const after = (keepsFormer: boolean) => {
+    const rules = readAccessRules(projectPath);
+    const changed = rulesAfterMove(rules, from, to, { keepsFormer });
+    return isDeepStrictEqual(changed, rules) ? undefined : changed;
+  };
+  const write = (rules: PluginAccessRules | undefined) => {
+    if (rules) writeAccessRules(projectPath, rules);
+  };
+  write(after(true));
+  return after(false) && (() => write(after(false)));
+}
+
+/** Asks again when an entry and its rules have moved on while `ask` was reading the notes. */
+export async function withCurrentRules<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  for (;;) {
+    const before = changes;
+    const answer = await ask();
+    if (changes === before) return answer;
+  }
+}
