@@ -1,6 +1,7 @@
 // Runs in a themed dialog window, whose page has no script of its own: builds the box, and tells the
 // back end how high it is and which button was chosen.
 import { sendMessage } from "../desktop/page/transport";
+import { refuseCalmClicks } from "../frame/page/dialogs/calm-clicks";
 import {
   type ConsentDialogData,
   DIALOG_WIDTH,
@@ -52,6 +53,8 @@ function buildBox({ texts, grave, buttons, ...ids }: ConsentDialogData): HTMLEle
   const choices = buttons.map((label, index) => buildButton(label, index, ids));
   const cancel = choices[ids.cancelId];
   if (cancel && ids.cancelId > 0) choices.unshift(...choices.splice(ids.cancelId, 1));
+  // The cancelling one comes first.
+  refuseCalmClicks(actions, "button + button");
   actions.append(...choices);
   setTimeout(() => {
     for (const choice of choices) choice.disabled = false;

@@ -202,6 +202,23 @@ export async function openPanel(
   }
 }
 
+/** As a hand does it, which comes from somewhere: a pointer that already lies there approves nothing. */
+export async function approach({ driver, find, wait }: Application, selector: string) {
+  const come = async () => {
+    const button = await find(selector);
+    // The driver does nothing for a pointer that it left there before.
+    const way = [-60, -40].map((x) => ({ origin: button, x }));
+    for (const place of way) await driver.actions().move(place).perform();
+    return button;
+  };
+  return wait(come, `the pointer comes to ${selector}`);
+}
+
+export async function approve(application: Application, selector: string): Promise<void> {
+  await approach(application, selector);
+  await application.click(selector);
+}
+
 /** Goes on in the page of the plugin that is shown beside the main window's own page. */
 export async function enterPlugin({ driver, wait }: Application, main: string): Promise<void> {
   const find = async () => (await driver.getAllWindowHandles()).find((handle) => handle !== main);

@@ -6,7 +6,13 @@ import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freePort } from "../free-port";
-import { type Application, enterPlugin, readNoteFile, startApplication } from "./application";
+import {
+  type Application,
+  approve,
+  enterPlugin,
+  readNoteFile,
+  startApplication,
+} from "./application";
 
 const TULIPS = "Haus/Garten/Tulpen.md";
 const PERMISSIONS = ["notes.read", "notes.create", "network", "storage", "ui.panel"];
@@ -111,7 +117,7 @@ test("a marked text goes to the chat, which waits for its server and shows answe
 
   await click("article .bar button");
   await driver.switchTo().window(main);
-  await click(".note-proposal .primary");
+  await approve(application, ".note-proposal .primary");
   const note = () => readNoteFile(application, "Haus/Garten/Beet planen.md").includes(ANSWER);
   await wait(note, "the answer is a note");
 });

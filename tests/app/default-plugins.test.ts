@@ -5,6 +5,8 @@ import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   type Application,
+  approach,
+  approve,
   enterPlugin,
   openPanel,
   readNoteFile,
@@ -39,7 +41,7 @@ beforeAll(async () => {
   for (const id of ["aufgaben-kalender", "editor-bausteine", "export-text"]) {
     await click(`#stPluginSwitch-${id}`);
     await driver.switchTo().window(await otherWindow("the question for consent"));
-    const agree = await find("button.primary:enabled");
+    const agree = await approach(application, "button.primary:enabled");
     // The window may be gone before the driver answers.
     await agree.click().catch(() => {});
     await driver.switchTo().window(main);
@@ -130,7 +132,7 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
   await click("#found-0");
   await click("#composer .primary");
   await driver.switchTo().window(main);
-  await click(".plan-dialog .primary");
+  await approve(application, ".plan-dialog .primary");
   await noteHolds(TAXES, "- [x] Formular holen\n- [ ] Blumen gießen\n");
   await enterPanel();
   await taskNamed("Blumen gießen");

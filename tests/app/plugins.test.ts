@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { By, Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, approve, readNoteFile, startApplication } from "./application";
 
 const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
 const PLAN = [
@@ -68,7 +68,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await season();
   await find('.plan-dialog [data-action="discard"]:focus');
   await click(".plan-item:nth-child(2) input");
-  await click('.plan-dialog [data-action="ok"]');
+  await approve(application, '.plan-dialog [data-action="ok"]');
   await wait(() => readNoteFile(application, BREAD).includes("750 g süßes"), "the change is made");
   await wait(
     async () => (await textOf(".cm-content")).includes("750 g süßes"),
@@ -94,7 +94,7 @@ test("who writes on right after taking a change back writes into the former text
   const { driver, click, find, wait } = application;
   await season();
   await find('.plan-dialog [data-action="discard"]:focus');
-  await click('.plan-dialog [data-action="ok"]');
+  await approve(application, '.plan-dialog [data-action="ok"]');
   await click('.prompt-modal [data-action="ok"]');
   await find("[data-undo-toast]");
   await click(".cm-line:nth-child(2)");
@@ -112,7 +112,7 @@ test("who writes on right after approving a change of the open note writes into 
   await click(".cm-line:nth-child(2)");
   await driver.actions().sendKeys(Key.END).perform();
   await find('.plan-dialog [data-action="discard"]:focus');
-  await click('.plan-dialog [data-action="ok"]');
+  await approve(application, '.plan-dialog [data-action="ok"]');
   for (const key of " lange") await driver.actions().sendKeys(key).perform();
   const isWritten = async () =>
     /750 g süßes Mehl\s*kneten gut lange/.test(await (await find(".cm-content")).getText());

@@ -51,6 +51,17 @@ const placeOf = (selector: string) =>
   ask<string[]>(`const { x, y, width, height } =
       document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     return [screenX + x + width / 2, screenY + y + height / 2].map((one) => one.toFixed())`);
+/** In time with what a panel plays. */
+async function clickCalmly(place: string[]): Promise<void> {
+  for (const _beat of "abc") {
+    click(place);
+    await delay(900);
+  }
+}
+function comeAndClick(place: string[]): void {
+  hands("mousemove", ...place, "mousemove_relative", "--", "-30", "0");
+  click(place);
+}
 const savesAsked = () => application.log().split("No answer is left").length - 1;
 
 beforeAll(async () => {
@@ -124,7 +135,32 @@ test("clicks that are meant for a panel approve nothing", async () => {
 
   click(approve, 20);
   await find(TAKES_ANSWERS);
+  await clickCalmly(approve);
   expect(readNoteFile(application, SOUP)).toBe("Wasser\n");
+  comeAndClick(approve);
+  await wait(() => readNoteFile(application, SOUP).includes("leer"), "who goes there approves");
+});
+
+test("calm clicks grant no rights", async () => {
+  const { driver, find, wait } = application;
+  const main = await driver.getWindowHandle();
+  const views = await driver.getAllWindowHandles();
+  const isOn = () =>
+    ask(
+      "return vrelkaAPI.pluginsApi.list().then(({ plugins }) => plugins.some(({ id, status }) => id === 'pushy' && status === 'enabled'))",
+    );
+  await ask("return vrelkaAPI.pluginsApi.setEnabled('pushy', false)");
+  await ask("void vrelkaAPI.pluginsApi.setEnabled('pushy', true)");
+  const question = async () =>
+    (await driver.getAllWindowHandles()).find((one) => !views.includes(one));
+  await driver.switchTo().window(await wait(question, "the question for consent"));
+  await find("button.primary:enabled");
+  const agree = await placeOf("button.primary");
+  await clickCalmly(agree);
+  await find("button.primary:enabled");
+  comeAndClick(agree);
+  await driver.switchTo().window(main);
+  await wait(isOn, "who goes there agrees");
 });
 
 test("stopped plugins stay stopped, also when another wiki has loaded the page anew", async () => {

@@ -11,6 +11,7 @@ import {
 } from "../focus";
 import { focusAgain } from "../focus-keeper";
 import { isPageLocked } from "../page-lock";
+import { refuseCalmClicks } from "./calm-clicks";
 import { coverPage, uncoverPage, whenPageUnlocked } from "./dialog-background";
 import { normalizeDialogStructure } from "./dialog-structure";
 
@@ -39,7 +40,7 @@ export interface ModalDialogOptions {
   aboveLock?: boolean;
   /**
    * Nobody has just asked for it: it takes no answer before the hands have rested, so that no key or
-   * click that was meant for something else gives one.
+   * click that was meant for something else gives one. A pointer that stays where it was approves nothing.
    */
   isUnasked?: boolean;
   /**
@@ -62,7 +63,11 @@ interface OpenDialog extends ModalDialogController {
   returnFocus: HTMLElement | null;
   /** Given while the dialog takes no answer yet. */
   endRest: (() => void) | null;
+  takeCalmClicks?: () => void;
 }
+
+/** They let something happen, unless there is nothing else to choose. */
+const APPROVING = ":is(.primary, .danger):not(:only-child)";
 
 /** In the order of opening, the topmost last. */
 const activeDialogStack: OpenDialog[] = [];
@@ -96,7 +101,10 @@ export function manageModalDialog(options: ModalDialogOptions): ModalDialogContr
   document.addEventListener("keydown", handleKeydown, true);
   overlay.addEventListener("mousedown", handleBackdrop);
   activeDialogStack.push(open);
-  if (options.isUnasked) restBeforeAnswers(open);
+  if (options.isUnasked) {
+    restBeforeAnswers(open);
+    open.takeCalmClicks = refuseCalmClicks(overlay, APPROVING);
+  }
   // Not before the key that opened it has done its work, nor as late as the next frame: what is typed
   // meanwhile would go into the page below.
   setTimeout(() => {
@@ -235,6 +243,7 @@ function close(open: OpenDialog, restoreFocus: boolean): void {
   if (index < 0) return;
   activeDialogStack.splice(index, 1);
   open.endRest?.();
+  open.takeCalmClicks?.();
   open.overlay.removeEventListener("mousedown", handleBackdrop);
   // A dialog opened from within this one gives the focus back to where it was before both.
   for (const other of activeDialogStack) {
