@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { registerLanguagePacks, setLanguage } from "../../i18n/page/i18n";
 import type { FrontMatter, NoteNode } from "../../wiki/common/records";
 import {
+  continueWorkingParts,
   dashboardContextLineText,
   dashboardSubLineText,
   greetingFor,
@@ -52,4 +54,12 @@ test("the way back to the last note names all of its title, as text", () => {
   expect(html).toContain(">Weiterarbeiten:</span>");
   expect(html).toContain(">Plan: &lt;Haus&gt;</strong>");
   expect(dashboardContextLineText(undefined)).toBe("");
+
+  for (const text of ["Verder met {title}", "{title} Verder met"]) {
+    registerLanguagePacks([{ code: "nl", appEntries: { "home.continueWorking": text } }]);
+    setLanguage("nl");
+    const parts = continueWorkingParts(note("A/n.md", { title: "Plan: Haus" }));
+    expect(parts).toEqual({ prefix: "Verder met", title: "Plan: Haus" });
+  }
+  setLanguage("de");
 });

@@ -38,18 +38,16 @@ export function dashboardContextLineText(lastEditedNote: NoteNode | undefined): 
   return [
     '<span class="home-continue-icon" aria-hidden="true"><svg viewBox="0 0 24 24" fill="currentColor"><path d="M7 4.5v15l12-7.5z"/></svg></span>',
     `<span class="home-continue-prefix">${escapeHtml(prefix)}</span>`,
-    title && `<strong class="home-continue-title">${escapeHtml(title)}</strong>`,
+    `<strong class="home-continue-title">${escapeHtml(title)}</strong>`,
     '<span class="home-continue-arrow" aria-hidden="true">→</span>',
   ].join("");
 }
 
-/** The words up to the colon, and the note's title. A language without the colon names no title. */
+/** The words beside the note's title, which some languages put first, and the title. */
 export function continueWorkingParts(note: NoteNode): { prefix: string; title: string } {
-  const text = t("home.continueWorking", { title: noteTitle(note) });
-  const end = text.indexOf(":") + 1;
-  return end === 0
-    ? { prefix: text, title: "" }
-    : { prefix: text.slice(0, end), title: text.slice(end).trim() };
+  const place = "\0";
+  const words = t("home.continueWorking", { title: place }).split(place);
+  return { prefix: words.map((part) => part.trim()).find(Boolean) ?? "", title: noteTitle(note) };
 }
 
 function salutation(hour: number): string {

@@ -143,8 +143,7 @@ function titleRow(data: DashboardData): HTMLElement {
 /** A bookmark at the note that was edited last. */
 function continueButton(note: NoteNode): HTMLElement {
   const { prefix, title } = continueWorkingParts(note);
-  // A language without the colon leaves no words for the tag.
-  const tag = title ? prefix.replace(/:$/, "").trim().toLocaleUpperCase() : "WEITERARBEITEN";
+  const tag = prefix.replace(/:$/, "").trim().toLocaleUpperCase();
   const button = element(
     "button",
     {
@@ -154,7 +153,7 @@ function continueButton(note: NoteNode): HTMLElement {
       title: t("home.continueWorkingTitle"),
     },
     element("span", { class: "d2-continue-tag" }, `▶\uFE0E ${tag}`),
-    element("strong", { class: "d2-continue-title" }, title || noteTitle(note)),
+    element("strong", { class: "d2-continue-title" }, title),
     element("span", { class: "d2-continue-arrow", "aria-hidden": "true" }, "→"),
   );
   button.addEventListener("click", () => openNote(note));

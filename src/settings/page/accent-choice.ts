@@ -4,12 +4,7 @@ import { escapeHtml } from "../../basics/common/escape-html";
 import { wikiSetting } from "../../frame/page/live-config";
 import { activeAccentDesign, resolveAccentForActiveDesign } from "../../frame/page/wiki-look";
 import { t } from "../../i18n/page/i18n";
-import {
-  ACCENT_PALETTES,
-  ACCENT_SWATCH_ORDER,
-  type AccentChoice,
-  accentColors,
-} from "../../looks/common/accents";
+import { ACCENT_SWATCH_ORDER, type AccentChoice, accentColors } from "../../looks/common/accents";
 import * as looks from "../../looks/page/theme";
 import { row, textInput } from "./settings-controls";
 import { ICONS } from "./settings-icons";
@@ -31,7 +26,7 @@ export function accentRow(): string {
   return row(
     t("settingsWin.appearance.accentLabel"),
     t("settingsWin.appearance.accentNote"),
-    `${accentSwatchesHtml(key)}
+    `${accentSwatchesHtml([key, color])}
     <input type="color" class="vks-hidden-color" id="stCustomColorInput" aria-hidden="true" tabindex="-1">
     <div class="vks-hex-row">${hexField}<span>${escapeHtml(t("settingsWin.appearance.customValue"))}</span></div>`,
   );
@@ -43,9 +38,14 @@ export function wireAccent(el: HTMLElement, updateSetting: UpdateSetting): void 
   const hexField = find<HTMLInputElement>(el, "stHexInput");
   if (!swatches || !picker || !hexField) return;
 
+  const tryOn = (accent: AccentChoice) => {
+    looks.applyAccentPalette(...accent);
+    const own = swatches.querySelector('[data-accent="custom"]');
+    own?.setAttribute("style", swatchStyle(accent));
+  };
   const wear = (accent: AccentChoice) => {
     const [key, color] = accent;
-    looks.applyAccentPalette(...accent);
+    tryOn(accent);
     for (const swatch of swatches.querySelectorAll<HTMLElement>("[data-accent]")) {
       mark(swatch, "aria-pressed", swatch.dataset.accent === key);
     }
@@ -71,7 +71,7 @@ export function wireAccent(el: HTMLElement, updateSetting: UpdateSetting): void 
     beforePicking = { color: picker.value, accent, entry: storedEntry() };
     picker.click();
   });
-  picker.addEventListener("input", () => looks.applyAccentPalette("custom", picker.value));
+  picker.addEventListener("input", () => tryOn(["custom", picker.value]));
   onFieldChange(el, "stCustomColorInput", () => {
     // Who cancels gets the first colour again, after every colour that was tried has been saved.
     if (picker.value !== beforePicking.color) return choose("custom", picker.value);
@@ -96,17 +96,25 @@ function storedEntry(): unknown {
   return wikiSetting("designAccents")[activeAccentDesign()] ?? null;
 }
 
-function accentSwatchesHtml(activeKey: string): string {
+function accentSwatchesHtml(accent: AccentChoice): string {
+  const [activeKey] = accent;
   const swatches = ACCENT_SWATCH_ORDER.map((key) =>
     swatchHtml(key, accentLabel(key), key === activeKey, {
-      attrs: `style="--swatch: ${ACCENT_PALETTES[key]?.color}"`,
+      attrs: `style="${swatchStyle([key])}"`,
     }),
   );
   const custom = swatchHtml("custom", t("settingsWin.accent.custom"), activeKey === "custom", {
     className: "vks-swatch-custom",
+    attrs: `style="${swatchStyle(accent)}"`,
     icon: ICONS.plus,
   });
   return `<div class="vks-swatches" id="stAccentSwatches" role="group">${swatches.join("")}${custom}</div>`;
+}
+
+/** The accent of the page isn't that of the settings under every design. */
+function swatchStyle(accent: AccentChoice): string {
+  const { color, contrastText } = accentColors(...accent);
+  return `--swatch: ${color}; --on-swatch: ${contrastText}`;
 }
 
 function swatchHtml(

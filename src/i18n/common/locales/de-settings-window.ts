@@ -488,6 +488,8 @@ export default {
     onlineErrFailed: "Der Download ist fehlgeschlagen.",
     templateFailed: "Die Vorlage konnte nicht angelegt werden.",
     enableAria: "{name} aktivieren",
+    designsOff:
+      "„{name}“ erscheint unter „Darstellung“, sobald auch das Plugin „{designs}“ aktiv ist.",
     searchPlaceholder: "Plugins suchen…",
     filterAll: "Alle",
     filterActive: "Aktiv",

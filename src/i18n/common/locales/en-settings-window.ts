@@ -487,6 +487,7 @@ export default {
     onlineErrFailed: "The download failed.",
     templateFailed: "The template could not be created.",
     enableAria: "Enable {name}",
+    designsOff: "“{name}” appears under “Appearance” once the plugin “{designs}” is active, too.",
     searchPlaceholder: "Search plugins…",
     filterAll: "All",
     filterActive: "Active",

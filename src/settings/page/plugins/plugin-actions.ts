@@ -7,19 +7,35 @@ import type { PluginListEntry } from "../../../plugins/common/records";
 import { onClick } from "../settings-wiring";
 import { attempt, idFor, type MessagePlace, type PluginsPage, say } from "./plugins-page";
 
-export function wireSwitch({ el, context }: PluginsPage, id: string): void {
+/** The switch for all designs from packs. */
+const DESIGNS_PLUGIN = "designs";
+
+export function wireSwitch(page: PluginsPage, id: string): void {
+  const { el, context } = page;
   onClick(el, idFor("Switch", id), async (control) => {
     control.disabled = true;
     const enabled = control.getAttribute("aria-checked") !== "true";
     try {
       // The back end asks the user what the plugin may do.
-      await vrelkaAPI.pluginsApi.setEnabled(id, enabled);
+      const { ok } = await vrelkaAPI.pluginsApi.setEnabled(id, enabled);
+      if (ok && enabled) await offerDesigns(page, id);
     } catch (error) {
       console.error("[Vrelka Wiki] Plugin wurde nicht umgeschaltet:", error);
       context.showNotice(t("settingsWin.plugins.toggleFailed"));
     }
     await context.redraw();
   });
+}
+
+/** Without that plugin nothing would come of a pack that was switched on. */
+async function offerDesigns({ context, data }: PluginsPage, id: string): Promise<void> {
+  const [pack, designs] = [id, DESIGNS_PLUGIN].map((one) =>
+    data.plugins.find((plugin) => plugin.id === one),
+  );
+  if (!pack?.hasDesigns || !designs || designs === pack || designs.status === "enabled") return;
+  const { ok } = await vrelkaAPI.pluginsApi.setEnabled(DESIGNS_PLUGIN, true);
+  const names = { name: pack.name, designs: designs.name };
+  if (!ok) context.showNotice(t("settingsWin.plugins.designsOff", names));
 }
 
 export async function uninstall(

@@ -33,8 +33,12 @@ const pluginsApi = {
       plugin('"<i>', { name: "<i>Kaputt", status: "invalid", errors: ["<b>"] }),
       plugin("constructor"),
       plugin("sprache-fr"),
+      plugin("nacht", { status: "disabled", hasDesigns: true }),
+      plugin("designs", { name: "Designs", status: "disabled" }),
     ],
   })),
+  setEnabled: vi.fn(async () => ({ ok: true, status: "enabled" })),
+  install: async () => ({ ok: true, id: "sprache-fr", name: "Français", version: "1.0.0" }),
   getSettings: async () => ({ schema, values: { depth: 3 } }),
   setSetting: vi.fn(async () => ({ ok: false, error: "invalid-value", message: "Zu groß." })),
   getAccess: async () => ({
@@ -145,7 +149,8 @@ test("what a plugin reports is written in place, and a word being typed outlives
   const { selectionStart, selectionEnd } = document.activeElement as HTMLInputElement;
   expect([selectionStart, selectionEnd]).toEqual([1, 2]);
   type("stPluginsSearch", "");
-  expect(shown()).toEqual(["uhr", "<i>Kaputt", "constructor", "Weitere Sprachen"]);
+  const others = ["constructor", "nacht", "Designs", "Weitere Sprachen"];
+  expect(shown()).toEqual(["uhr", "<i>Kaputt", ...others]);
 });
 
 test("a refused value gives way to the stored one, and a rule half typed stays", async () => {
@@ -179,6 +184,21 @@ test("a language that was downloaded is reported, though its plugin has drawn th
   find("stLanguageDownload-fr").click();
   const message = () => find("stPluginDetailsFeedback")?.textContent;
   await vi.waitFor(() => expect(message()).toContain("„Français“ ist installiert"));
+});
+
+test("what was installed or switched on can be found", async () => {
+  Element.prototype.scrollIntoView = () => {};
+  find("stPluginsInstall").click();
+  await vi.waitFor(() =>
+    expect(find("stPluginDetailsFeedback")?.textContent).toContain("Français"),
+  );
+  expect(find("stPluginSwitch-sprache-fr")).not.toBeNull();
+  find("stPluginSwitch-nacht").click();
+  await vi.waitFor(() => expect(pluginsApi.setEnabled).toHaveBeenCalledTimes(2));
+  expect(pluginsApi.setEnabled.mock.calls).toEqual([
+    ["nacht", true],
+    ["designs", true],
+  ]);
 });
 
 test("a broken plugin tells what is wrong, as text, and leads to a folder that isn't removed here", async () => {

@@ -140,14 +140,24 @@ function wireToolbar(page: PluginsPage): void {
   onClick(el, "stPluginsInstall", async () => {
     const installed = await attempt(pluginsApi.install());
     if (installed?.ok) {
-      say(el, "stPlugins", t("settingsWin.plugins.installedNotice", installed));
+      const isLanguage = await bringsLanguages(installed.id);
+      // They share a card, and in a closed one nobody would find theirs.
+      if (isLanguage) pluginsView.openId = LANGUAGES_CARD;
+      const place = isLanguage ? "stPluginDetails" : "stPlugins";
+      say(el, place, t("settingsWin.plugins.installedNotice", installed));
       await context.redraw();
+      if (isLanguage) find(el, "stPluginDetailsFeedback")?.scrollIntoView({ block: "nearest" });
     } else {
       const isCancelled = installed?.canceled === true;
       const fallback = isCancelled ? "" : t("settingsWin.plugins.installFailed");
       say(el, "stPlugins", installed?.message || fallback, !isCancelled);
     }
   });
+}
+
+async function bringsLanguages(id: string): Promise<boolean> {
+  const { plugins = [] } = (await attempt(vrelkaAPI.pluginsApi.list())) ?? {};
+  return plugins.some((plugin) => plugin.id === id && isLanguagePlugin(plugin));
 }
 
 // Filter and search
