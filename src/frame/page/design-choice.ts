@@ -23,7 +23,7 @@ export interface DesignChoice {
 }
 
 /** "unchanged": the design was on already, or a later choice decides. There is nothing to tell. */
-export type ChoiceOutcome = "saved" | "refused" | "unsaved" | "unchanged";
+export type ChoiceOutcome = "saved" | "refused" | "too-slow" | "unsaved" | "unchanged";
 
 /** Counts the changes of the design: only the latest one may still touch the page or the wiki. */
 let latestChange = 0;
@@ -64,7 +64,9 @@ export async function changeDesign(
   try {
     const sheet = await loadSheet(choice.pack);
     if (own !== latestChange) return "unchanged";
-    if (sheet?.ok === false && !stays) return "refused";
+    if (sheet?.ok === false && !stays) {
+      return sheet.detail === "too-slow" ? "too-slow" : "refused";
+    }
     let isShown = false;
     // Shown before it is saved: what the page then does with the new configuration is no longer seen.
     await runWithViewTransition(() => {

@@ -55,6 +55,16 @@ test.each([
   ["a\f{color:red}", "control-characters"],
 ])("%j: %s", (css, expected) => expect(reasonOf(css)).toBe(expected));
 
+test.each([
+  [".a:has(.b) {}", 100, ".c {}"],
+  ["p:nth-child(odd) {}", 100, ".c {}"],
+  [".a > [class*='.b'] , div {}", 500, ".c , .d > p.e, a.f:not(b) {}"],
+])("so many rules like %j would hold up the window: %i", (rule, most, harmless) => {
+  const harmlessRules = harmless.repeat(900);
+  expect(reasonOf(rule.repeat(most) + harmlessRules)).toBe("accepted");
+  expect(reasonOf(rule.repeat(most + 101) + harmlessRules)).toBe("too-slow");
+});
+
 test("rules are confined to their design, except those that can't stand inside a scope", () => {
   const css = buildScopedCss(
     "\ufeff@-webkit-keyframes x{from{top:0}} body.theme-light .shell{color:red}\n@media print{a{b:c}}",

@@ -42,6 +42,13 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
   [/(?:z-index|(?<![\w-])--z-[\w-]*)\s*:\s*(?:\+\s*)?(?:[7-9]\d|6[1-9]|\d{3,})(?!\d)/i, "z-index"],
 ];
 
+/**
+ * Rules that the engine has to try on every element. It does so once for the broad ones, and at every change
+ * of the page for those that look around an element.
+ */
+const MOST_BROAD = 1000;
+const MOST_LOOKING_AROUND = 100;
+
 export class DesignError extends Error {
   readonly code: string;
 
@@ -59,6 +66,7 @@ export function buildScopedCss(text: string, key: string): string {
   const plain = stripComments(text.replace(/^\ufeff/, ""));
   for (const [pattern, reason] of FORBIDDEN_PATTERNS) if (pattern.test(plain)) refuse(reason);
   checkEscapesAndUrls(plain);
+  checkEffort(plain);
 
   const hoisted: string[] = [];
   const scoped: string[] = [];
@@ -146,6 +154,36 @@ function checkEscapesAndUrls(text: string): void {
     if (!DATA_URL.test(text.slice(start + 1, end - 1))) refuse("external-url");
     special.lastIndex = end;
   }
+}
+
+function checkEffort(text: string): void {
+  const lookingAround = text.match(/:(?:has|nth-[a-z-]+)\(/gi) ?? [];
+  const parts = text.replace(STRINGS, "").matchAll(/([^{};]*)([{};]|$)/g);
+  const subjects = [...parts].flatMap(([, head = "", end]) =>
+    end === "{" && !head.trim().startsWith("@") ? subjectsOf(head) : [],
+  );
+  const broad = subjects.filter((subject) => !/[.#&]/.test(subject));
+  if (lookingAround.length > MOST_LOOKING_AROUND || broad.length > MOST_BROAD) refuse("too-slow");
+}
+
+const STRINGS = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'/g;
+
+/** The elements that each selector means, by its last part and without what stands in brackets. */
+function subjectsOf(selectors: string): string[] {
+  let depth = 0;
+  let plain = "";
+  for (const sign of selectors) {
+    if (/[([]/.test(sign)) depth += 1;
+    if (depth === 0) plain += sign;
+    if (/[)\]]/.test(sign)) depth -= 1;
+  }
+  return plain.split(",").map(
+    (selector) =>
+      selector
+        .trim()
+        .split(/[\s>+~]+/)
+        .at(-1) ?? "",
+  );
 }
 
 function splitTopLevel(text: string): { head: string; text: string }[] {

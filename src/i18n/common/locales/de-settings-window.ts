@@ -386,6 +386,7 @@ export default {
       "Ein anderes Plugin mit demselben Namen ist schon da. Es wurde nicht überschrieben.",
     errFailed: "Das hat nicht geklappt.",
     errApply: "Das Design konnte nicht angewendet werden.",
+    errSlow: "Das Design hat zu viele aufwendige Regeln und würde das Fenster anhalten.",
     galleryClose: "Schließen",
     galleryPrev: "Vorheriges Bild",
     galleryNext: "Nächstes Bild",

@@ -385,6 +385,7 @@ export default {
     errConflict: "Another plugin with the same name already exists. It was not overwritten.",
     errFailed: "That did not work.",
     errApply: "The design could not be applied.",
+    errSlow: "The design has too many costly rules and would stop the window.",
     galleryClose: "Close",
     galleryPrev: "Previous image",
     galleryNext: "Next image",

@@ -93,6 +93,7 @@ export function wireDesigns(el: HTMLElement, context: SectionContext): void {
 
 /** Empty when nothing failed. */
 export function failureText(outcome: ChoiceOutcome): string {
+  if (outcome === "too-slow") return t("settingsWin.designs.errSlow");
   if (outcome === "refused") return t("settingsWin.designs.errApply");
   return outcome === "unsaved" ? t("settingsWin.notSaved") : "";
 }
