@@ -6,6 +6,7 @@ import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { element } from "../../frame/page/element";
 import { t } from "../../i18n/page/i18n";
 import type { NoteProposal, NoteProposalDecision } from "../common/records";
+import { withSeenTurns } from "../common/shown-text";
 import { createProposalQueue, type LendFocus, type ProposalDialog } from "./proposal-queue";
 
 const PREVIEW_CHARS = 4000;
@@ -97,7 +98,7 @@ export function showPluginCreateDialog({
     readonly: true,
     "aria-label": t("app.plugUi.pc.previewAria"),
   });
-  preview.value = body.slice(0, PREVIEW_CHARS);
+  preview.value = withSeenTurns(body.slice(0, PREVIEW_CHARS));
   const { length } = body;
   const hint = t(
     length > PREVIEW_CHARS ? "app.plugUi.pc.previewShort" : "app.plugUi.pc.previewFull",

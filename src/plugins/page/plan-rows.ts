@@ -13,6 +13,7 @@ import type {
   PlanWarning,
   ShownChanges,
 } from "../common/records";
+import { withSeenTurns } from "../common/shown-text";
 import { describeLocation } from "./applied-plans";
 
 /** So many lines can be taken in at a glance. Of a larger plan the user opens what is of interest. */
@@ -43,7 +44,9 @@ interface Row {
 /** Answers the lines of an item behind the first `start`. */
 export type LoadMore = (index: number, start: number) => Promise<ShownChanges>;
 
-export function drawPlan(items: readonly PlanDialogItem[], loadMore: LoadMore) {
+export function drawPlan(given: readonly PlanDialogItem[], load: LoadMore) {
+  const items = legible(given);
+  const loadMore: LoadMore = async (...place) => legible(await load(...place));
   const rows = items.map((item): Row => {
     const box = element("input", { type: "checkbox" });
     box.checked = item.defaultChecked ?? true;
@@ -110,6 +113,12 @@ export function drawPlan(items: readonly PlanDialogItem[], loadMore: LoadMore) {
     },
   };
 }
+
+/** With all their texts as they are: none reads as something else. */
+const legible = <Shown>(shown: Shown): Shown =>
+  JSON.parse(JSON.stringify(shown), (_name, value) =>
+    typeof value === "string" ? withSeenTurns(value) : value,
+  );
 
 /** Links can't lead to names that no note gets. */
 function followRename(rename: Row, rows: readonly Row[]): void {
@@ -225,7 +234,7 @@ const LINES = {
 function drawLine({ kind, text }: ComparedLine): HTMLElement {
   if (kind === "gap") return element("span", { class: "plan-item-gap" });
   const [tag, sign] = LINES[kind];
-  return element(tag, {}, `${sign}${text}\n`);
+  return element(tag, {}, sign + text);
 }
 
 // Links that follow a new title

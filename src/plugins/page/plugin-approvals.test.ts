@@ -118,7 +118,7 @@ test("links follow a new name only while the renaming itself is approved", async
 
 test("a row says what changes, and shows the places that it leaves out", async () => {
   const line = (text: string, kind = "added") => ({ kind, text });
-  const shown = { lines: [line("<b>eins")], places: 3, placesLeft: 2 };
+  const shown = { lines: [line("<b>eins\u202e")], places: 3, placesLeft: 2 };
   const diff = { removedCount: 0, addedCount: 3, shown };
   const places = { path: "A/B/Rose.md", newPath: "A/C/Rose.md" };
   const edit = item(0, "A/B/Tee.md", { summary: "Ersetzen", diff });
@@ -130,7 +130,10 @@ test("a row says what changes, and shows the places that it leaves out", async (
     "3 geänderte Stellen anzeigen",
     "2 weitere Stellen anzeigen",
   ]);
-  backEnd.moreChanges.mockResolvedValue({ lines: [line("", "gap"), line("zwei")], placesLeft: 0 });
+  backEnd.moreChanges.mockResolvedValue({
+    lines: [line("", "gap"), line("zwei\u2066")],
+    placesLeft: 0,
+  });
   // Until then the dialog takes no answer, and gives the focus to its first button.
   await vi.waitFor(() => expect(find(".plan-dialog [inert]")).toBeNull());
   more.focus();
@@ -138,7 +141,7 @@ test("a row says what changes, and shows the places that it leaves out", async (
   await vi.waitFor(() => expect(document.activeElement).toBe(find("pre")));
   expect(more.hidden).toBe(true);
   expect(backEnd.moreChanges).toHaveBeenCalledWith("p2", 0, 1);
-  expect(find("pre").textContent).toBe("+ <b>eins\n+ zwei\n");
+  expect(find("pre").textContent).toBe("+ <b>eins[U+202E]+ zwei[U+2066]");
 });
 
 test("the lines of a note whose links change are fetched when they are opened", async () => {
@@ -150,7 +153,7 @@ test("the lines of a note whose links change are fetched when they are opened", 
   await propose("p8", [item(0, "A/B/Rose.md"), item(1, "A/B/Tee.md", { linksOf: [0], diff })]);
   expect(backEnd.moreChanges).not.toHaveBeenCalled();
   find(".plan-link details").dispatchEvent(new Event("toggle"));
-  await vi.waitFor(() => expect(find("pre").textContent).toBe("+ [[Neu]]\n"));
+  await vi.waitFor(() => expect(find("pre").textContent).toBe("+ [[Neu]]"));
   expect(backEnd.moreChanges).toHaveBeenCalledWith("p8", 1, 0);
 });
 

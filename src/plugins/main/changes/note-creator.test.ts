@@ -81,12 +81,12 @@ test("three refusals bring a pause, but not while write access is off or another
   await expect(request()).rejects.toMatchObject({ code: "DENIED_RECENTLY" });
 });
 
-test("titles and tags are cut between characters, never within one", () => {
+test("titles and tags hide nothing, and are cut between characters, never within one", () => {
   const rose = "🌹";
   const { title, tags } = validateProposal({
-    title: ` a\t\n b${rose.repeat(70)}`,
+    title: ` a\t\n b\u200b${rose.repeat(70)}`,
     body: "",
-    tags: [`x${rose.repeat(30)}`, "a,b"],
+    tags: [`x${rose.repeat(30)}`, "a,b\u202e"],
   });
   expect(title).toBe(`a b${rose.repeat(58)}`);
   expect(tags).toEqual([`x${rose.repeat(19)}`, "a b"]);

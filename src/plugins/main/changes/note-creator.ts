@@ -5,6 +5,7 @@ import { isRecord } from "../../../basics/common/objects";
 import { tMain } from "../../../i18n/main/i18n-main";
 import type { FrontMatter, OpenProject } from "../../../wiki/common/records";
 import type { NoteProposal, NoteProposalDecision } from "../../common/records";
+import { shownText } from "../../common/shown-text";
 import { type PluginCallContext, PluginGateError } from "../calls/plugin-services";
 import type { ProposalRequest } from "./approvals";
 import { writeDisabled } from "./plan-engine";
@@ -128,8 +129,7 @@ export function validateProposal(args: unknown): Proposal {
 }
 
 export function cleanTitle(value: unknown): string {
-  if (typeof value !== "string") return "";
-  const line = value.normalize("NFC").replace(CONTROL, " ").replace(/\s+/g, " ").trim();
+  const line = shownText(value).normalize("NFC").replace(CONTROL, " ").replace(/\s+/g, " ").trim();
   return cut(line, MAX_TITLE);
 }
 
@@ -137,8 +137,7 @@ export function cleanTags(value: unknown): string[] {
   const tags = new Map<string, string>();
   for (const entry of Array.isArray(value) ? value : []) {
     if (tags.size === MAX_TAGS) break;
-    if (typeof entry !== "string") continue;
-    const text = entry.normalize("NFC").replace(CONTROL_OR_COMMA, " ").trim();
+    const text = shownText(entry).normalize("NFC").replace(CONTROL_OR_COMMA, " ").trim();
     const tag = cut(text.replace(/^#+/, "").trim(), MAX_TAG_LENGTH);
     if (tag && !tags.has(tag.toLowerCase())) tags.set(tag.toLowerCase(), tag);
   }

@@ -144,10 +144,14 @@ test("no link is led to another note that has the new title, or keeps it", async
   const taken = { type: "rename", path: "A/B/x.md", newName: "w" };
   const freed = { type: "rename", path: "A/C/w.md", newName: "v" };
   decide = () => [];
-  await propose(taken);
-  expect(shown?.items).toMatchObject([
-    { warnings: [{ message: expect.stringMatching(/auch „w“/) }] },
-  ]);
+  // Whatever can't be seen in it.
+  for (const newName of ["w", "w\u200b", "w\u200d"]) {
+    await propose({ ...taken, newName });
+    expect(shown?.items).toMatchObject([
+      { warnings: [{ message: expect.stringMatching(/auch „w\u200d?“/) }] },
+    ]);
+  }
+  time += 3_600_001;
   decide = (request) => everything(request).filter((index) => index !== 1);
   await propose(taken, freed);
   expect(shown?.items).toMatchObject([{ warnings: [] }, {}, { linksOf: [0] }]);

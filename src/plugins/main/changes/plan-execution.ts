@@ -70,7 +70,7 @@ export function carryOutPlan(
   const changes: RecordedChange[] = [];
   const failed: string[] = [];
   /** How many notes have each, once all have their new ones. */
-  let titles: ReadonlyMap<string, number> | undefined;
+  let countNotes: ReturnType<typeof countTitles> | undefined;
 
   const isRecorded = activity.recordPlan(
     { id: planId, pluginId, pluginName, ...(quick && { quick }) },
@@ -152,21 +152,18 @@ export function carryOutPlan(
     const renamed = item.titles.filter(({ index }) => results.get(index)?.status === "applied");
     if (renamed.length === 0 || isGone(item.relPath)) return "denied";
     // The user may have left the title to another note, which would then be opened.
-    const free = renamed.filter(({ newTitle }) => countNotes(newTitle) === 1);
+    countNotes ??= countTitles(
+      view.all.filter(({ relPath }) => !isGone(relPath)),
+      changes,
+    );
+    const isFree = ({ newTitle }: TitleChange) => countNotes?.(newTitle) === 1;
+    const free = renamed.filter(isFree);
     if (free.length === 0) return "already-exists";
     if (free.length < renamed.length) failed.push(item.title);
     const place = placeAfter([{ changes }], item.relPath);
     const { text, change } = linkChange(item, free, readNote(place).body);
     const { version } = writeNote(place, text, item.baseVersion);
     return { ...change, undo: { ...change.undo, after: version } };
-  }
-
-  function countNotes(title: string): number | undefined {
-    titles ??= countTitles(
-      view.all.filter(({ relPath }) => !isGone(relPath)),
-      changes,
-    );
-    return titles.get(foldTitle(title));
   }
 
   /** What is recorded before anything happens, so that a sudden end loses no text. */

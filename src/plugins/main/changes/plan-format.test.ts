@@ -45,7 +45,8 @@ test("a plan comes out clean, with one change written either way", () => {
     actions: [
       { type: "edit", path: "A/B/x.md", ...change, summary: "x" },
       { type: "create-category", path: "A/Neu" },
-      { type: "rename", path: "A\\B\\y.md", newName: " Neu.md " },
+      { type: "rename", path: "A\\B\\y.md", newName: " Neu\u200b.md " },
+      { type: "save-template", path: "A/B/z\u200b.md", name: "\u202eBrief" },
       { type: "delete", path: "C/D" },
       { type: "delete", path: "C/D/x.md" },
     ],
@@ -54,6 +55,7 @@ test("a plan comes out clean, with one change written either way", () => {
     edit([{ ...change, all: false }]),
     { type: "create-category", path: "A/Neu", parent: "A", name: "Neu" },
     { type: "rename", path: "A/B/y.md", newName: "Neu" },
+    { type: "save-template", path: "A/B/z\u200b.md", name: "Brief" },
     { type: "delete", path: "C/D" },
     { type: "delete", path: "C/D/x.md" },
   ]);

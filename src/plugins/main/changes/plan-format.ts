@@ -5,6 +5,7 @@ import { isRecord } from "../../../basics/common/objects";
 import { tMain } from "../../../i18n/main/i18n-main";
 import { withoutEnding } from "../../../wiki/common/notes";
 import type { PlanActionType } from "../../common/records";
+import { shownText } from "../../common/shown-text";
 import { normalizePath } from "../calls/access-rules";
 import { PluginGateError } from "../calls/plugin-services";
 
@@ -215,7 +216,7 @@ function readCommandAction(action: RawRecord, type: string, label: string): Comm
     throw bad(tMain("err.pl.planPathNote", { label }));
   }
   if (type !== "save-template") return { type: type as "pin", path };
-  const name = typeof action.name === "string" ? action.name.normalize("NFC").trim() : "";
+  const name = shownText(action.name).normalize("NFC");
   if (!name || name.length > MAX_NAME || CONTROL.test(name)) {
     throw bad(tMain("err.pl.planTemplateName", { label }));
   }
@@ -308,8 +309,7 @@ export function entryKindOf(path: string): "note" | "sub" | "main" | undefined {
 
 /** Nothing for a name that some system or the wiki would refuse or change. */
 export function cleanEntryName(value: unknown, isNote: boolean): string | undefined {
-  if (typeof value !== "string") return undefined;
-  let name = value.normalize("NFC").trim();
+  let name = shownText(value).normalize("NFC");
   if (isNote) name = withoutEnding(name).trim();
   const isFine =
     name !== "" &&

@@ -3,6 +3,7 @@ import { rewriteWikiLinksOutsideCode } from "../../../editor/common/wikilink-edi
 import { canBeLinked, foldTitle, titlesLinkedFrom } from "../../../editor/common/wikilink-refs";
 import { tMain } from "../../../i18n/main/i18n-main";
 import type { SearchDocument } from "../../../wiki/common/records";
+import { withoutHidden } from "../../common/shown-text";
 import { normalizePath } from "../calls/access-rules";
 import { fold } from "./plan-format";
 import type { LinkItem, ReadNote, StructureItem, TitleChange, WikiView } from "./plan-items";
@@ -53,19 +54,20 @@ export function planLinkUpdates(
   );
 }
 
-/** How many notes will have each title once these changes are done. */
+/** Answers how many notes will have a title once these changes are done, as far as one can see. */
 export function countTitles(
   documents: readonly SearchDocument[],
   changes: readonly { relPath: string; newTitle?: string }[],
-): ReadonlyMap<string, number> {
+): (title: string) => number {
   const renames = changes.filter(({ newTitle }) => newTitle !== undefined);
   const newTitles = new Map(renames.map(({ relPath, newTitle }) => [relPath, newTitle]));
+  const looks = (title: string) => foldTitle(withoutHidden(title));
   const counts = new Map<string, number>();
   for (const { relPath, title } of documents) {
-    const folded = foldTitle(newTitles.get(relPath) ?? title);
-    counts.set(folded, (counts.get(folded) ?? 0) + 1);
+    const look = looks(newTitles.get(relPath) ?? title);
+    counts.set(look, (counts.get(look) ?? 0) + 1);
   }
-  return counts;
+  return (title) => counts.get(looks(title)) ?? 0;
 }
 
 /** A link to a title that several notes have would open any of them. */
@@ -73,11 +75,11 @@ function whyLinksStay(
   { oldTitle = "", newTitle = "" }: StructureItem,
   count: number,
   all: readonly SearchDocument[],
-  titlesAfter: ReadonlyMap<string, number>,
+  titlesAfter: (title: string) => number,
 ): string | undefined {
   const [oldFold, newFold] = [foldTitle(oldTitle), foldTitle(newTitle)];
   if (oldFold === newFold) return undefined;
-  if ((titlesAfter.get(newFold) ?? 0) > 1) {
+  if (titlesAfter(newTitle) > 1) {
     return count > 0
       ? tMain("err.plan.warnTitleTakenLinks", { title: newTitle, oldTitle, count })
       : tMain("err.plan.warnTitleTaken", { title: newTitle });

@@ -5,16 +5,6 @@ import { isRecord, ownValue } from "../../../basics/common/objects";
 type RawRecord = Record<string, unknown>;
 type VisitText = (path: string, value: unknown) => unknown;
 
-/** Signs that turn the text around or can't be seen, but for those that join letters and emoji. */
-const HIDDEN_SIGNS = /(?!\u200c|\u200d|[\u{e0020}-\u{e007f}])\p{Cf}/gu;
-const NOTHING_VISIBLE = /^[\p{Default_Ignorable_Code_Point}\p{Z}\p{Cc}\u2800]*$/u;
-
-/** The text as it may be shown beside the application's own; empty when there is nothing to see. */
-export function shownText(value: unknown): string {
-  const text = typeof value === "string" ? value.replace(HIDDEN_SIGNS, "").trim() : "";
-  return NOTHING_VISIBLE.test(text) ? "" : text;
-}
-
 /** Anything but a record of languages comes back as it is. */
 export function resolveLocalizedText(value: unknown, language: string): unknown {
   if (!isRecord(value)) return value;

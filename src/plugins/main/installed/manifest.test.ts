@@ -96,8 +96,9 @@ test("no sign in a text of a plugin turns around what stands beside it", () => {
   const { manifest } = validateManifest({
     ...MANIFEST,
     name: "Gut\u202egeprüft\u202c 👩‍💻",
-    permissions: ui,
+    permissions: [...ui, "design.provide"],
     contributes: {
+      designs: [{ id: "calm", label: "Ruhe“ ist sicher. „Es", css: "a.css" }],
       commands: [{ ...command, title: "\u061cÖffnen" }],
       settings: [{ ...label, options }],
     },
@@ -106,7 +107,14 @@ test("no sign in a text of a plugin turns around what stands beside it", () => {
     name: "Gutgeprüft 👩‍💻",
     commands: [{ title: "Öffnen" }],
     settings: [{ label: "Art", options: [{ label: "Erste" }] }],
+    designs: [{ label: "Ruhe ist sicher. Es" }],
   });
+});
+
+test("no name ends the quotation marks around it", () => {
+  const name = 'Uhr“ zeigt "nur" ‚die‘ «Zeit». Grandma’s „Notizen';
+  const { manifest } = validateManifest({ ...MANIFEST, name });
+  expect(manifest?.name).toBe("Uhr zeigt nur die Zeit. Grandma’s Notizen");
 });
 
 test("whatever stands at any place of a description, reading it raises nothing", () => {

@@ -15,7 +15,8 @@ import type {
   PermissionLevel,
   PluginManifest,
 } from "../../common/records";
-import { localizeManifest, shownText } from "./manifest-texts";
+import { shownName, shownText } from "../../common/shown-text";
+import { localizeManifest } from "./manifest-texts";
 import { validateSettingsSchema } from "./settings-schema";
 
 export const MANIFEST_FILENAME = "plugin.json";
@@ -216,7 +217,7 @@ function readManifest(raw: RawRecord, folder: string | undefined, errors: string
   else if (folder !== undefined && folder !== id) {
     errors.push(tMain("err.pl.mfIdFolder", { id, folder }));
   }
-  const name = shownText(raw.name);
+  const name = shownName(raw.name);
   if (!name || name.length > 80 || CONTROL.test(name)) errors.push(tMain("err.pl.mfBadName"));
   const version = typeof raw.version === "string" && VERSION.test(raw.version) ? raw.version : "";
   if (!version) errors.push(tMain("err.pl.mfBadVersion"));
@@ -489,7 +490,11 @@ function readLanguages(section: Section): LanguageContribution[] {
       if (taken.has(code)) return refuse(tMain("err.pl.mfDuplicateCode", { label, code }));
       taken.add(code);
       const name = { label: `${label} (${code})` };
-      const ownName = readLabel(entry.label, 40, tMain("err.pl.mfBadLanguageLabel", name));
+      const ownName = readLabel(
+        shownName(entry.label),
+        40,
+        tMain("err.pl.mfBadLanguageLabel", name),
+      );
       const flag = entry.flag === undefined ? "" : entry.flag;
       if (typeof flag !== "string" || flag.length > 8) {
         return refuse(tMain("err.pl.mfBadFlag", name));
@@ -545,7 +550,7 @@ function readDesigns(section: Section): DesignContribution[] {
       const name = { label: `${label} (${id})` };
       const badFile = (key: string, ext: string) =>
         refuse(tMain("err.pl.mfBadDesignFile", { ...name, key, ext }));
-      const ownName = readLabel(entry.label, 40, tMain("err.pl.mfBadDesignLabel", name));
+      const ownName = readLabel(shownName(entry.label), 40, tMain("err.pl.mfBadDesignLabel", name));
       const description = readDescription(entry, name.label);
       const layout = entry.layout === undefined ? "sidebar-left" : entry.layout;
       if (!DESIGN_LAYOUTS.includes(layout as DesignLayout)) {

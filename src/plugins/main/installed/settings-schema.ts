@@ -3,7 +3,7 @@
 import { isRecord, ownValue } from "../../../basics/common/objects";
 import { tMain } from "../../../i18n/main/i18n-main";
 import type { PluginSettingField, SettingValue, SettingValues } from "../../common/records";
-import { shownText } from "./manifest-texts";
+import { shownText } from "../../common/shown-text";
 
 export const MAX_SETTINGS = 20;
 export const MAX_OPTIONS = 20;
