@@ -75,6 +75,7 @@ test.each<[TextAction, string, string]>([
   [append("neu"), "alt", "alt\n\nneu\n"],
   [append("neu  \n"), "alt\n\n\n", "alt\n\nneu\n"],
   [append("neu"), "", "neu\n"],
+  [append("neu\nund mehr"), "alt\r\n", "alt\r\n\r\nneu\r\nund mehr\r\n"],
   [editing({ replace: "$&" }), "xax", "x$&x"],
   [editing({}), "aa", "AMBIGUOUS"],
   [editing({ all: true }), "aa", "bb"],

@@ -46,28 +46,27 @@ export type CommandAction =
 
 export type PlanAction = TextAction | StructureAction | CommandAction;
 
-export const TYPES: readonly PlanActionType[] = Object.freeze([
-  "append",
-  "edit",
-  "replace",
-  "create-category",
-  "move",
-  "delete",
-  "rename",
-  "pin",
-  "unpin",
-  "archive",
-  "unarchive",
-  "save-template",
-]);
-export const ALLOWED_ACTION_TYPES: ReadonlySet<string> = new Set(TYPES);
-export const COMMAND_TYPES: ReadonlySet<string> = new Set(TYPES.slice(7));
-const STRUCTURE_TYPES: ReadonlySet<string> = new Set(TYPES.slice(3, 7));
+/** What each type of action changes: a note's text, where things lie and what they are called, or a mark. */
+const CHANGED = {
+  append: "text",
+  edit: "text",
+  replace: "text",
+  "create-category": "structure",
+  move: "structure",
+  delete: "structure",
+  rename: "structure",
+  pin: "mark",
+  unpin: "mark",
+  archive: "mark",
+  unarchive: "mark",
+  "save-template": "mark",
+} as const satisfies Record<PlanActionType, string>;
+export const TYPES = Object.keys(CHANGED) as readonly PlanActionType[];
 
 export const isStructureAction = (action: PlanAction): action is StructureAction =>
-  STRUCTURE_TYPES.has(action.type);
+  CHANGED[action.type] === "structure";
 export const isCommandAction = (action: PlanAction): action is CommandAction =>
-  COMMAND_TYPES.has(action.type);
+  CHANGED[action.type] === "mark";
 
 /** Raises the message of the first thing that is wrong. */
 export function validatePlan(args: unknown): { actions: PlanAction[] } {
@@ -92,17 +91,16 @@ export function validatePlan(args: unknown): { actions: PlanAction[] } {
 
 function readAction(action: unknown, label: string): PlanAction {
   if (!isRecord(action)) throw bad(tMain("err.pl.planNotObject", { label }));
-  const { type, summary } = action;
-  if (typeof type !== "string" || !ALLOWED_ACTION_TYPES.has(type)) {
+  const { summary } = action;
+  const type = TYPES.find((one) => one === action.type);
+  if (!type) {
     throw bad(tMain("err.pl.planBadType", { label, types: TYPES.join(", ") }));
   }
   if (summary !== undefined && !(typeof summary === "string" && summary.length <= 300)) {
     throw bad(tMain("err.pl.planBadSummary", { label }));
   }
-  if (STRUCTURE_TYPES.has(type)) return readStructureAction(action, type, label);
-  return COMMAND_TYPES.has(type)
-    ? readCommandAction(action, type, label)
-    : readTextAction(action, type, label);
+  const read = { text: readTextAction, structure: readStructureAction, mark: readCommandAction };
+  return read[CHANGED[type]](action, type, label);
 }
 
 function readTextAction(action: RawRecord, type: string, label: string): TextAction {
@@ -260,9 +258,7 @@ export function applyAction(action: TextAction, body: string): Applied {
   if (action.type === "replace") {
     after = action.body;
   } else if (action.type === "append") {
-    let end = body.length;
-    while (body[end - 1] === "\n") end -= 1;
-    after = `${body && `${body.slice(0, end)}\n\n`}${action.text.trimEnd()}\n`;
+    after = appendParagraph(body, action.text);
   } else {
     for (const change of action.changes) {
       const applied = applyChange(change, after);
@@ -274,6 +270,15 @@ export function applyAction(action: TextAction, body: string): Applied {
   // It would be read as the head of the file.
   if (FENCE.test(after) && !FENCE.test(body)) return { ok: false, code: "BAD_BODY" };
   return after === body ? { ok: false, code: "NO_CHANGE" } : { ok: true, after };
+}
+
+/** Behind one empty line. The note keeps its line breaks. */
+function appendParagraph(body: string, text: string): string {
+  let end = body.length;
+  while (/[\r\n]/.test(body[end - 1] ?? "")) end -= 1;
+  const lineBreak = body.startsWith("\r\n", body.indexOf("\n") - 1) ? "\r\n" : "\n";
+  const added = `${text.trimEnd()}\n`.replace(/\r?\n/g, lineBreak);
+  return `${body && body.slice(0, end) + lineBreak + lineBreak}${added}`;
 }
 
 function applyChange({ find, replace, all, line }: TextEdit, text: string): Applied {
