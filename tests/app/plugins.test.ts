@@ -9,7 +9,7 @@ const PLAN = [
   { type: "edit", path: BREAD, find: "500 g", replace: "750 g süßes" },
   { type: "append", path: SOUP, text: "Salz" },
 ];
-const RIGHTS = ["notes.update", "ui.command"];
+const RIGHTS = ["notes.read", "notes.update", "ui.command"];
 
 let application: Application;
 
@@ -24,7 +24,11 @@ beforeAll(async () => {
       plugins: { cook: { enabled: true, granted: RIGHTS } },
     },
     prepare(wiki) {
-      const commands = [{ id: "season", title: { de: "Würzen", en: "Season" }, where: ["menu"] }];
+      const commands = [
+        { id: "season", title: { de: "Würzen", en: "Season" }, where: ["menu"] },
+        { id: "read", title: "Read", where: ["menu"] },
+        { id: "rush", title: "Rush", where: ["menu"] },
+      ];
       writePlugin(
         join(wiki, "../config/vrelka-wiki/plugins"),
         { id: "cook", name: "Koch", permissions: RIGHTS, contributes: { commands } },
@@ -34,7 +38,14 @@ beforeAll(async () => {
             // The user goes on with something else.
             await new Promise((resolve) => setTimeout(resolve, 1000));
             return VrelkaPlugin.plan.propose({ actions: ${JSON.stringify(PLAN)} });
-          });`,
+          });
+          const paths = Array(65).fill("${SOUP}");
+          VrelkaPlugin.commands.register("read", async () => {
+            const notes = await Promise.all(paths.map((path) => VrelkaPlugin.notes.read(path)));
+            return notes.length + " notes";
+          });
+          VrelkaPlugin.commands.register("rush", () => paths.forEach((path, id) =>
+            parent.postMessage({ type: "request", id: "x" + id, method: "notes.read", params: { path } }, "*")));`,
         },
       );
     },
@@ -42,10 +53,12 @@ beforeAll(async () => {
 });
 afterAll(() => application.stop());
 
-async function season(): Promise<void> {
+async function callCommand(title: string): Promise<void> {
   const { driver, click, wait } = application;
   await click("#titlebarPluginsBtn");
-  const command = By.xpath("//*[contains(@class, 'plugins-menu')]//button[contains(., 'Season')]");
+  const command = By.xpath(
+    `//*[contains(@class, 'plugins-menu')]//button[contains(., '${title}')]`,
+  );
   await wait(
     () =>
       driver
@@ -65,7 +78,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await click(".cm-line:nth-child(2)");
   await driver.actions().sendKeys("kneten").perform();
 
-  await season();
+  await callCommand("Season");
   await find('.plan-dialog [data-action="discard"]:focus');
   await click(".plan-item:nth-child(2) input");
   await approve(application, '.plan-dialog [data-action="ok"]');
@@ -92,7 +105,7 @@ test("of a plugin's plan only what the user approves is done, and it can be take
 
 test("who writes on right after taking a change back writes into the former text", async () => {
   const { driver, click, find, wait } = application;
-  await season();
+  await callCommand("Season");
   await find('.plan-dialog [data-action="discard"]:focus');
   await approve(application, '.plan-dialog [data-action="ok"]');
   await click('.prompt-modal [data-action="ok"]');
@@ -108,7 +121,7 @@ test("who writes on right after taking a change back writes into the former text
 
 test("who writes on right after approving a change of the open note writes into its new text", async () => {
   const { driver, click, find, wait } = application;
-  await season();
+  await callCommand("Season");
   await click(".cm-line:nth-child(2)");
   await driver.actions().sendKeys(Key.END).perform();
   await find('.plan-dialog [data-action="discard"]:focus');
@@ -117,4 +130,21 @@ test("who writes on right after approving a change of the open note writes into 
   const isWritten = async () =>
     /750 g süßes Mehl\s*kneten gut lange/.test(await (await find(".cm-content")).getText());
   await wait(isWritten, "the editor shows the change and what was typed");
+});
+
+test("a plugin reads many notes at once, and is stopped with the reason when it goes around the limit", async () => {
+  const { click, find, wait } = application;
+  const says = (selector: string, words: string) =>
+    wait(async () => (await (await find(selector)).getText()).includes(words), words);
+  await click('.prompt-modal [data-action="ok"]');
+  await callCommand("Read");
+  await says(".prompt-modal", "65 notes");
+  await click('.prompt-modal [data-action="ok"]');
+  await callCommand("Rush");
+  await click('.prompt-modal [data-action="ok"]');
+  await says(".update-toast", "“Koch” was stopped (too many requests at once)");
+  await click("#titlebarSettingsBtn");
+  await click("#vksTab-plugins");
+  await click("#stPluginName-cook");
+  await says(".vks-plugin-details", "Blocked (too many requests at once)");
 });

@@ -214,7 +214,8 @@ export interface PluginRuns {
   start(pluginId: string, options: { userInitiated: boolean }): Promise<void>;
   stop(pluginId: string): boolean;
   stopAll(): void;
-  isSuspended(pluginId: string): boolean;
+  /** In words; nothing for a plugin that may run. */
+  whySuspended(pluginId: string): string | undefined;
   getRunning(): { id: string; kind: "background" | "panel"; lastLog: string }[];
   /** Answers how to end it. */
   subscribe(listener: () => void): () => void;

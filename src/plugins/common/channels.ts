@@ -84,7 +84,7 @@ export interface PluginsEvents {
   "plugins:planApplied": PlanAppliedInfo;
   "plugins:queryOpenDirty": OpenDirtyQuery;
   "plugins:emergencyStopped": Record<string, never>;
-  "plugins:limitExceeded": PluginLimitViolation & { pluginName: string };
+  "plugins:limitExceeded": PluginLimitViolation;
   "plugins:confirmCreate": NoteProposal;
   "plugins:confirmCreateCancel": { requestId: string };
   "plugins:notesChanged": {

@@ -204,7 +204,7 @@ function createPluginSystem(
     methods,
     gate: createPluginGate({ getPlugin: manager.getPlugin, methods, pace }),
     approvals,
-    resources: startResourceMonitor(shell, manager),
+    resources: startResourceMonitor(shell),
     network,
     pace,
     activity,

@@ -4,11 +4,12 @@ import { isRecord } from "../../basics/common/objects";
 import type { JsonText } from "../../desktop/page/child-views";
 import { t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
+import { MAX_RUNNING_REQUESTS } from "../common/request-limit";
 import type { RunningPage } from "./running-page";
+import type { SuspensionReason } from "./suspension";
 
 /** In code units of the message's JSON text. */
 const MAX_MESSAGE = 1_048_576;
-const MAX_PENDING = 16;
 /**
  * No question to the user waits longer. How much time a request may take beside that, the back end
  * knows: it makes plugins wait that ask too fast.
@@ -27,7 +28,7 @@ interface ConversationOptions {
   post(page: RunningPage, message: Message): void;
   /** For a message with the long result that waits under this name. */
   postLong(page: RunningPage, message: Message, waiting: string): Promise<void>;
-  strike(page: RunningPage, reason: string): void;
+  strike(page: RunningPage, reason: SuspensionReason): void;
 }
 
 export function createConversation(options: ConversationOptions) {
@@ -60,14 +61,14 @@ export function createConversation(options: ConversationOptions) {
     /** The message, when it keeps to the form; every such message is a sign of life. */
     accept(page: RunningPage, message: unknown, size: number): Message | null {
       if (!isRecord(message) || typeof message.type !== "string") {
-        strike(page, "ungültige Nachricht");
+        strike(page, "messages");
         return null;
       }
       if (size > MAX_MESSAGE) {
         if (message.type === "request" && isText(message.id, 64)) {
           refuse(page, message.id, "TOO_LARGE", "badAction");
         }
-        strike(page, "Nachricht zu groß");
+        strike(page, "size");
         return null;
       }
       page.isAskedForLife = false;
@@ -79,7 +80,7 @@ export function createConversation(options: ConversationOptions) {
     /** Exactly one answer follows, unless the page ends first. The parameters are JSON text. */
     answer(page: RunningPage, { id, method }: Message, params: JsonText = "null"): void {
       if (!isText(id, 64)) {
-        strike(page, "ungültige Anfrage-Kennung");
+        strike(page, "messages");
         return;
       }
       if (!isText(method, 80)) {
@@ -90,17 +91,17 @@ export function createConversation(options: ConversationOptions) {
         refuse(page, id, "DUPLICATE_ID", "duplicateId");
         return;
       }
-      if (page.pending.size >= MAX_PENDING) {
-        refuse(page, id, "TOO_MANY_REQUESTS", "tooManyRequests");
-        strike(page, "zu viele offene Anfragen");
-        return;
-      }
       if (Object.hasOwn(own, method)) {
         const text = typeof params === "string" ? params : new TextDecoder().decode(params);
         const given: unknown = JSON.parse(text);
         const answer = own[method]?.(page, isRecord(given) ? given : {});
         const result = typeof answer === "string" ? answer : null;
         post(page, { type: "response", id, ok: true, result });
+        return;
+      }
+      if (page.pending.size >= MAX_RUNNING_REQUESTS) {
+        refuse(page, id, "TOO_MANY_REQUESTS", "tooManyRequests");
+        strike(page, "requests");
         return;
       }
 
@@ -129,7 +130,7 @@ export function createConversation(options: ConversationOptions) {
             return;
           }
           post(page, { type: "response", id, ...answer });
-          if (!answer.ok && answer.error.code === "TIMEOUT") strike(page, "Zeitüberschreitung");
+          if (!answer.ok && answer.error.code === "TIMEOUT") strike(page, "slow");
         },
         (error) => {
           if (close()) fail(error);

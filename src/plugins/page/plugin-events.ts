@@ -34,14 +34,8 @@ export function followPluginEvents(host: PluginHost, refresh: () => Promise<bool
     await refreshAll();
     await navigateTo(noteRoute(relPath));
   });
-  pluginsApi.onLimitExceeded(({ pluginId, pluginName, reason }) => {
-    if (typeof pluginId !== "string") return;
-    host.suspend(pluginId);
-    const message = t("app.plug.stopped", {
-      name: pluginName || pluginId,
-      reason: reasonText(reason),
-    });
-    showPluginNotice(message, t("app.plug.stoppedAria"));
+  pluginsApi.onLimitExceeded(({ pluginId, reason }) => {
+    if (typeof pluginId === "string") host.suspend(pluginId, reason);
   });
   pluginsApi.onEmergencyStopped(() => {
     host.stopAll();
@@ -52,6 +46,11 @@ export function followPluginEvents(host: PluginHost, refresh: () => Promise<bool
 export function tellUnresponsive({ id }: { id: string }): void {
   const name = pluginDisplayName(id);
   showPluginNotice(t("app.plug.unresponsive", { name }), t("app.plug.stoppedAria"));
+}
+
+export function tellSuspended(id: string, reason: string): void {
+  const name = pluginDisplayName(id);
+  showPluginNotice(t("app.plug.stopped", { name, reason }), t("app.plug.stoppedAria"));
 }
 
 /** The plugin's own settings; those that the application has about it are not its business. */
@@ -65,11 +64,4 @@ async function tellSettings(host: PluginHost, id: string): Promise<void> {
   } catch (error) {
     console.error("Einstellungen konnten nicht an das Plugin gemeldet werden:", error);
   }
-}
-
-function reasonText(reason: string): string {
-  if (reason === "memory") return t("app.plug.reasonMemory");
-  if (reason === "cpu") return t("app.plug.reasonCpu");
-  if (reason === "total") return t("app.plug.reasonTotal");
-  return t("app.plug.reasonLimit");
 }

@@ -24,6 +24,7 @@ const invoke = vi.fn(async (): Promise<PluginInvokeResult> => ({ ok: true, resul
 const onKey = vi.fn();
 const onEnded = vi.fn();
 const onUnresponsive = vi.fn();
+const onSuspended = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -61,6 +62,7 @@ beforeEach(() => {
     onKey,
     onEnded,
     onUnresponsive,
+    onSuspended,
     labelOf: ({ key }) => key,
     textsOf: (id) => ({ locale: "fr-FR", texts: { hello: `bonjour ${id}` } }),
   });
@@ -141,10 +143,14 @@ test("sixteen requests may be open, each under its own name", async () => {
   await start("one");
   for (let id = 1; id <= 17; id += 1) ask("one", `r${id}`, "constructor");
   ask("one", "r1", "plan.propose");
+  // That costs nobody time.
+  ask("one", "r18", "host.log", { message: "a" });
   expect(answers("one")).toMatchObject([
     { id: "r17", error: { code: "TOO_MANY_REQUESTS" } },
     { id: "r1", error: { code: "DUPLICATE_ID" } },
+    { id: "r18", ok: true },
   ]);
+  expect(strikes()).toBe(1);
 });
 
 test("a late answer is never taken for that of a later request", async () => {
@@ -199,6 +205,8 @@ test("three violations end a plugin until the user starts it", async () => {
   await start("one");
   for (const message of [1, 2, 3]) say("one", message);
   expect(views.has("one")).toBe(false);
+  expect(onSuspended.mock.calls).toEqual([["one", "ungültige Nachrichten"]]);
+  expect(host.whySuspended("one")).toBe("ungültige Nachrichten");
   host.followList([listed("one")]);
   await wait();
   expect(views.has("one")).toBe(false);

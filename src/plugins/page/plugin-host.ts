@@ -16,6 +16,7 @@ import {
   type RunningPage,
   type RunningPageInfo,
 } from "./running-page";
+import { type SuspensionReason, suspensionText } from "./suspension";
 
 export const PLUGIN_HOST_LIMITS = {
   maxRunning: 3,
@@ -64,6 +65,7 @@ export interface PluginHostOptions {
   onEnded(pluginId: string): void;
   /** Called after a page was ended that hung or had crashed. */
   onUnresponsive(page: { id: string }): void;
+  onSuspended(id: string, reason: string): void;
   /** A page's name for screen readers. */
   labelOf(page: RunningPage): string;
   /** Asked only for languages that come with a language pack. */
@@ -84,7 +86,7 @@ export function createPluginHost(options: PluginHostOptions) {
   /** By key, in the order of their start. */
   const pages = new Map<string, RunningPage>();
   /** Until the user starts them again. */
-  const suspended = new Set<string>();
+  const suspended = new Map<string, SuspensionReason>();
   /** Hung or crashed: they don't start by themselves again. */
   const failed = new Set<string>();
   /** The user wants them to run without being asked for. */
@@ -140,7 +142,7 @@ export function createPluginHost(options: PluginHostOptions) {
     if (event.kind === "standing") expectReady(page, limits.readyTimeoutMs);
     if (event.kind === "ended") endUnresponsive(page);
     // Nothing more is heard of it.
-    if (event.kind === "flooded") suspend(page.id);
+    if (event.kind === "flooded") suspend(page.id, "flood");
     if (event.kind !== "message") return;
     const message = conversation.accept(page, event.message, event.size);
     if (message?.type === "ready") becomeReady(page);
@@ -229,10 +231,10 @@ export function createPluginHost(options: PluginHostOptions) {
     options.onUnresponsive(page);
   }
 
-  function strike(page: RunningPage, reason: string): void {
+  function strike(page: RunningPage, reason: SuspensionReason): void {
     page.strikes += 1;
-    console.warn(`[Plugin ${page.id}] Verstoß ${page.strikes}/3: ${reason}`);
-    if (page.strikes === 3) suspend(page.id);
+    console.warn(`[Plugin ${page.id}] Verstoß ${page.strikes}/3: ${suspensionText(reason)}`);
+    if (page.strikes === 3) suspend(page.id, reason);
   }
 
   function lookAtAll(): void {
@@ -301,16 +303,16 @@ export function createPluginHost(options: PluginHostOptions) {
     return own.length > 0;
   }
 
-  function suspend(id: string): boolean {
-    suspended.add(id);
-    const wasRunning = stop(id);
+  function suspend(id: string, reason: SuspensionReason): void {
+    suspended.set(id, reason);
+    stop(id);
     tellListeners();
-    return wasRunning;
+    options.onSuspended(id, suspensionText(reason));
   }
 
   /** The plugin is gone or switched off. */
   function forget(id: string): void {
-    for (const set of [suspended, failed, kept]) set.delete(id);
+    for (const plugins of [suspended, failed, kept]) plugins.delete(id);
     stop(id);
   }
 
@@ -426,7 +428,9 @@ export function createPluginHost(options: PluginHostOptions) {
       const enabled = new Map(
         plugins.filter(({ status }) => status === "enabled").map((entry) => [entry.id, entry]),
       );
-      const known = [...pages.values()].map((page) => page.id).concat(...suspended, ...failed);
+      const known = [...pages.values()]
+        .map((page) => page.id)
+        .concat(...suspended.keys(), ...failed);
       for (const id of known) if (!enabled.has(id)) forget(id);
       for (const { id } of plugins) {
         const { keepRunning, background } = enabled.get(id) ?? {};
@@ -438,7 +442,11 @@ export function createPluginHost(options: PluginHostOptions) {
     mayOpenNote: interruptions.mayOpenNote,
     isKeptRunning: (id: string) => kept.has(id),
     isRunning,
-    isSuspended: (id: string) => suspended.has(id),
+    /** Nothing for a plugin that may run. */
+    whySuspended(id: string): string | undefined {
+      const reason = suspended.get(id);
+      return reason && suspensionText(reason);
+    },
     getRunning: (): RunningPageInfo[] => [...pages.values()].map(describePage),
     /** Called after every change of what runs. */
     subscribe(listener: () => void): () => void {

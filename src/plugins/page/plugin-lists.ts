@@ -6,6 +6,7 @@ export let pluginCommands: readonly PluginCommand[] = [];
 export let pluginPanels: readonly PluginPanel[] = [];
 /** The plugins that come with the application. */
 export let pluginBuiltinIds: ReadonlySet<string> = new Set();
+let names: ReadonlyMap<string, string> = new Map();
 
 /** Answers all plugins, also those that are switched off. */
 export async function loadPluginLists(): Promise<PluginListEntry[]> {
@@ -18,6 +19,7 @@ export async function loadPluginLists(): Promise<PluginListEntry[]> {
   pluginCommands = commands;
   pluginPanels = panels;
   pluginBuiltinIds = new Set(plugins.filter(({ isBuiltin }) => isBuiltin).map(({ id }) => id));
+  names = new Map(plugins.map(({ id, name }) => [id, name]));
   return plugins;
 }
 
@@ -25,8 +27,4 @@ export function findPanel(pluginId: string, panelId: string): PluginPanel | unde
   return pluginPanels.find((panel) => panel.pluginId === pluginId && panel.id === panelId);
 }
 
-export function pluginDisplayName(pluginId: string): string {
-  const isOfPlugin = (entry: PluginCommand | PluginPanel) => entry.pluginId === pluginId;
-  const entry = pluginPanels.find(isOfPlugin) ?? pluginCommands.find(isOfPlugin);
-  return entry?.pluginName || pluginId;
-}
+export const pluginDisplayName = (pluginId: string): string => names.get(pluginId) || pluginId;

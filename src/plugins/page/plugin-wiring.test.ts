@@ -22,6 +22,7 @@ const backEnd = vi.hoisted(() => {
     list: async () => ({
       plugins: ["board", "clock"].map((id) => ({
         id,
+        name: id === "clock" ? "Uhr" : "Tafel",
         status: "enabled",
         isBuiltin: id === "clock",
       })),
@@ -158,10 +159,10 @@ test("running pages hear new texts also when the language is the same", async ()
 });
 
 test("stopped plugins are named with the reason, and a plugin can open a note", async () => {
-  backEnd.send("onLimitExceeded", { pluginName: "ohne Kennung" });
+  backEnd.send("onLimitExceeded", {});
   expect(toast()).toBeUndefined();
-  backEnd.send("onLimitExceeded", { pluginId: "board", pluginName: "Tafel", reason: "disk" });
-  expect(host.isSuspended("board")).toBe(true);
+  backEnd.send("onLimitExceeded", { pluginId: "board", reason: "disk" });
+  expect(host.whySuspended("board")).toBe("Ressourcengrenze");
   expect(toast()).toContain("„Tafel“ wurde beendet (Ressourcengrenze)");
   backEnd.send("onEmergencyStopped", {});
   expect(toast()).toContain("Schreibzugriff für Plugins gesperrt");

@@ -17,7 +17,7 @@ import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
 import { wireApprovals } from "./plugin-approvals";
 import { commandsOfPlugins } from "./plugin-commands";
-import { followPluginEvents, tellUnresponsive } from "./plugin-events";
+import { followPluginEvents, tellSuspended, tellUnresponsive } from "./plugin-events";
 import { createPluginHost, type PluginHost } from "./plugin-host";
 import { findPanel, loadPluginLists, pluginDisplayName, pluginPanels } from "./plugin-lists";
 import { openPluginsMenu } from "./plugins-menu";
@@ -61,6 +61,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     onKey: (key) => void (key === "escape" ? host.closePanel() : openPalette()),
     onEnded: (id) => void vrelkaAPI.pluginsApi.ended(id),
     onUnresponsive: tellUnresponsive,
+    onSuspended: tellSuspended,
     labelOf: ({ id, panelId, title }) =>
       panelId === null
         ? t("app.plugUi.ppn.frameBackground", { name: pluginDisplayName(id) })

@@ -40,6 +40,20 @@ test("a request is settled by its own answer, and only by the application", asyn
   });
 });
 
+test("any number of notes can be read at once: what is too much for the window waits", async () => {
+  sent.length = 0;
+  const options = { limit: 1 };
+  const searches = [...Array(65).keys()].map((n) => plugin.notes.search(`${n}`, options));
+  plugin.log("mitten darin");
+  expect(sent).toHaveLength(17);
+  options.limit = 2;
+  for (let n = 0; n < sent.length; n += 1) {
+    const { id, params } = sent[n] ?? {};
+    receive({ type: "response", id, ok: true, result: [params?.query, params?.limit] });
+  }
+  expect(await Promise.all(searches)).toEqual(searches.map((_search, n) => [`${n}`, 1]));
+});
+
 test("commands report what became of them", async () => {
   plugin.commands.register("good", async () => "Fertig");
   plugin.commands.register("number", () => 5);

@@ -3,6 +3,7 @@
 import { afterNextFrame } from "../../basics/common/steps";
 import { wireDropDowns } from "../../frame/page/menus/drop-down";
 import { initEllipsisTooltips } from "../../frame/page/tooltip";
+import { isAnsweredByWindow, MAX_RUNNING_REQUESTS } from "../common/request-limit";
 
 type Handler = (payload: unknown) => unknown;
 type Bag = Record<string, unknown>;
@@ -25,6 +26,9 @@ const LOCALES = new Map([
 ]);
 
 const pending = new Map<unknown, { resolve(value: unknown): void; reject(error: Error): void }>();
+/** More than may run at once. */
+const waiting: Bag[] = [];
+const running = new Set<unknown>();
 const handlers = new Map<string, Handler[]>();
 const commandHandlers = new Map<unknown, () => unknown>();
 const streams = new Map<string, Handler>();
@@ -50,14 +54,19 @@ function invoke(method: unknown, params: unknown = null): Promise<unknown> {
   return new Promise((resolve, reject) => {
     sequence += 1;
     const id = `r${sequence}`;
+    const request = { type: "request", id, method: String(method), params };
+    // An exception, such as for a function among the parameters, is the caller's.
+    if (isAnsweredByWindow(request.method)) post(request);
+    // The page may go on to change what it has asked with.
+    else if (running.size === MAX_RUNNING_REQUESTS) waiting.push(structuredClone(request));
+    else run(request);
     pending.set(id, { resolve, reject });
-    try {
-      post({ type: "request", id, method: String(method), params });
-    } catch (error) {
-      pending.delete(id);
-      reject(error as Error);
-    }
   });
+}
+
+function run(request: Bag): void {
+  post(request);
+  running.add(request.id);
 }
 
 function on(name: unknown, handler: unknown): void {
@@ -92,6 +101,8 @@ window.addEventListener("message", ({ source, data }) => {
 });
 
 function settle({ id, ok, result, error }: Bag): void {
+  const next = running.delete(id) && waiting.shift();
+  if (next) run(next);
   const request = pending.get(id);
   if (!request) return;
   pending.delete(id);

@@ -746,6 +746,11 @@ export default {
     reasonCpu: "zu lange zu viel Rechenleistung",
     reasonTotal: "alle Plugins zusammen brauchten zu viel Speicher",
     reasonLimit: "Ressourcengrenze",
+    reasonMessages: "ungültige Nachrichten",
+    reasonSize: "zu große Nachrichten",
+    reasonRequests: "zu viele Anfragen zugleich",
+    reasonSlow: "zu aufwendige Anfragen",
+    reasonFlood: "zu viele Nachrichten",
     stopped:
       "Plugin „{name}“ wurde beendet ({reason}). In den Einstellungen unter Plugins kannst du es wieder starten.",
     stoppedAria: "Plugin beendet",

@@ -445,7 +445,7 @@ export default {
     noteIncompatible:
       "Dieses Plugin ist mit der installierten Version von Vrelka-Wiki nicht kompatibel und wird nicht gestartet.",
     noteSuspended:
-      "Gesperrt (zu viele Verstöße oder Ressourcengrenze überschritten). Ein neuer Start oder das erneute Öffnen des Panels hebt die Sperre auf.",
+      "Gesperrt ({reason}). Ein neuer Start oder das erneute Öffnen des Panels hebt die Sperre auf.",
     noteLastLog: "Letzte Meldung: {message}",
     detailStatus: "Status:",
     detailRights: "Berechtigungen:",

@@ -733,6 +733,11 @@ export default {
     reasonCpu: "too much processing power for too long",
     reasonTotal: "all plugins together needed too much memory",
     reasonLimit: "resource limit",
+    reasonMessages: "invalid messages",
+    reasonSize: "messages too large",
+    reasonRequests: "too many requests at once",
+    reasonSlow: "requests that take too long",
+    reasonFlood: "too many messages",
     stopped:
       "Plugin “{name}” was stopped ({reason}). You can start it again in the settings under Plugins.",
     stoppedAria: "Plugin stopped",

@@ -444,8 +444,7 @@ export default {
       "The plugin asks for more permissions than were confirmed and is therefore switched off until you enable it again.",
     noteIncompatible:
       "This plugin is not compatible with the installed version of Vrelka-Wiki and is not started.",
-    noteSuspended:
-      "Blocked (too many violations or resource limit exceeded). Starting it again or reopening the panel lifts the block.",
+    noteSuspended: "Blocked ({reason}). Starting it again or reopening the panel lifts the block.",
     noteLastLog: "Last message: {message}",
     detailStatus: "Status:",
     detailRights: "Permissions:",

@@ -3,7 +3,6 @@ import { sendEvent } from "../../../bridge/main/window-bridge";
 import type { Shell } from "../../../shell/main/shell";
 import { readAppState, writeAppState } from "../../../wiki/main/app-state";
 import type { PluginLimits, PluginResourceReport } from "../../common/records";
-import type { PluginManager } from "../installed/plugin-manager";
 import {
   aggregate,
   createWatchdog,
@@ -21,7 +20,7 @@ export interface ResourceMonitor {
   setMemoryLimit(memoryMB: unknown): PluginLimits | undefined;
 }
 
-export function startResourceMonitor(shell: Shell, manager: PluginManager): ResourceMonitor {
+export function startResourceMonitor(shell: Shell): ResourceMonitor {
   let limits: PluginLimits | undefined;
   let last = { time: 0, sample: EMPTY_SAMPLE };
   const getLimits = () => {
@@ -48,9 +47,7 @@ export function startResourceMonitor(shell: Shell, manager: PluginManager): Reso
 
   async function watch() {
     for (const violation of watchdog.evaluate(await takeSample())) {
-      const name = manager.getPlugin(violation.pluginId)?.plugin.manifest?.name;
-      const pluginName = name || violation.pluginId;
-      sendEvent(shell.mainWindow, "plugins:limitExceeded", { ...violation, pluginName });
+      sendEvent(shell.mainWindow, "plugins:limitExceeded", violation);
     }
   }
   setInterval(() => {

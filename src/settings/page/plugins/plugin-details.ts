@@ -70,9 +70,10 @@ export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData
 
 function factsOf(plugin: PluginListEntry): string {
   const { id, status, permissions, networkHosts, panels, commands, author, background } = plugin;
+  const reason = host().whySuspended(id);
   const notes = [
     status === "needs-approval" && t("settingsWin.plugins.noteNeedsApproval"),
-    host().isSuspended(id) && t("settingsWin.plugins.noteSuspended"),
+    reason && t("settingsWin.plugins.noteSuspended", { reason }),
   ].filter(Boolean);
   const note = notes.join(" ") || t(STATUS_WORDS[status]);
   const backgroundLabel = runsInBackground(id)

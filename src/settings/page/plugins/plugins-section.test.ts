@@ -87,7 +87,7 @@ let running: { id: string; kind: "background"; lastLog: string }[] = [];
 let tellChange = () => {};
 const host = {
   getRunning: () => running,
-  isSuspended: () => false,
+  whySuspended: () => undefined,
   subscribe(listener: () => void) {
     tellChange = listener;
     return () => {};

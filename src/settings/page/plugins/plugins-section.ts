@@ -203,7 +203,7 @@ function followHost(page: PluginsPage): void {
   const whatRuns = () =>
     JSON.stringify([
       host.getRunning().map(({ id, kind }) => [id, kind]),
-      page.data.listed.filter(({ id }) => host.isSuspended(id)).map(({ id }) => id),
+      page.data.listed.filter(({ id }) => host.whySuspended(id)).map(({ id }) => id),
     ]);
   const drawn = whatRuns();
   let isDue = false;
