@@ -106,9 +106,9 @@ test("many notes are changed at once, and that is taken back", async () => {
 });
 
 test("entries are renamed, moved, trashed, restored and deleted", async () => {
-  expect(await fs("renameEntry", "A/S", "S/1")).toEqual({ relPath: "A/S1" });
-  expect(await fs("moveEntry", "A/S1", "")).toEqual({ relPath: "S1" });
-  expect(await fs("deleteEntry", "B/T")).toEqual({ trashRelPath: "T" });
+  expect(await fs("renameEntry", "A/S", "S/1")).toMatchObject({ relPath: "A/S1" });
+  expect(await fs("moveEntry", "A/S1", "")).toMatchObject({ relPath: "S1" });
+  expect(await fs("deleteEntry", "B/T")).toMatchObject({ trashRelPath: "T" });
   const trash: { originalRelPath: string }[] = await fs("listTrash");
   expect(trash.map((item) => item.originalRelPath)).toEqual(["B/T", "B/T/kaputt.md", "S1/eins.md"]);
   expect(await fs("restoreFromTrash", "T")).toEqual({ relPath: "B/T" });

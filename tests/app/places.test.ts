@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, sendClip, startApplication } from "./application";
 
@@ -144,4 +145,23 @@ test("what is read in a long note stays in sight when another program writes abo
     "the new text is shown",
   );
   await wait(async () => (await firstInSight()) === before, `${before} is in sight again`);
+});
+
+test("the notes of a renamed category open where they were left", async () => {
+  const { driver, click, find, wait } = application;
+  const open = async (folder: string, name: string) => {
+    await driver.executeScript(`location.hash = "#note/B%2F${folder}%2F${name}.md"`);
+    const isOpen = `return document.querySelector("#noteTitleInput")?.value === "${name}"`;
+    await wait(() => driver.executeScript(isOpen), `${name} is open`);
+  };
+  await scrollTo(".cm-scroller", 1500);
+  await wait(async () => (await offsetOf(".cm-scroller")) === 1500, "it is scrolled");
+  await open("Wenige", "x");
+  const category = await find('.nav-group[data-relpath="B/Wenige"] .group-header-row');
+  await driver.actions().contextClick(category).perform();
+  await click('[data-action="rename"]');
+  await find(".prompt-overlay input:focus");
+  await driver.actions().sendKeys("neu", Key.ENTER).perform();
+  for (const name of ["Links", "x", "Lang"]) await open("neu", name);
+  await wait(async () => (await offsetOf(".cm-scroller")) > 1000, "it opens there again");
 });

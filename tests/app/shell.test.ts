@@ -262,7 +262,11 @@ test("another wiki opens with its own lock, whatever the old one's page still ho
   await driver.actions().sendKeys("ungesichert").perform();
   const other = join(folder, "other");
   const openPath = "return vrelkaAPI.getCurrentProject().then(({ path }) => path)";
-  await driver.executeScript("vrelkaAPI.knownProjects.switchTo(arguments[0])", other);
+  // The old page goes on until the new one is loaded.
+  const script = `vrelkaAPI.knownProjects.switchTo(arguments[0]);
+    vrelkaAPI.fs.setProjectSetting("noteScrollPositions", { "Haus/Garten/Rosen.md": {} });
+    vrelkaAPI.fs.createMainCategory("Haus");`;
+  await driver.executeScript(script, other);
   await wait(
     async () => (await driver.executeScript(openPath)) === other,
     "the other wiki is open",
@@ -273,6 +277,8 @@ test("another wiki opens with its own lock, whatever the old one's page still ho
     () => driver.executeScript("return !document.querySelector('#editorContainer .cm-content')"),
     "the old page is gone",
   );
+  expect(readdirSync(other)).not.toContain("Haus");
+  expect(readFileSync(join(other, ".wiki-config.json"), "utf8")).not.toContain("Rosen");
 });
 
 test("a missing wiki gives way to a known one, which can be moved while it is open", async () => {

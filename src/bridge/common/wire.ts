@@ -1,6 +1,11 @@
 // The messages between a page's bridge object and the back end.
 import type { Plain } from "./codec";
 
+/** With each message comes which page has sent it: a window that loads another one may still hear the last. */
+export interface FromPage {
+  page: string;
+}
+
 /** Values are encoded by who writes them and decoded by who reads them. */
 export type ToBackEnd<Value = Plain> =
   | { channel: string; arguments: Value; list?: ListPosition }

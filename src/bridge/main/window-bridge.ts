@@ -4,7 +4,7 @@ import type { AddressHandler, DesktopWindow } from "../../desktop/desktop";
 import type { BytesCodec, Plain } from "../common/codec";
 import { decodeText, encode } from "../common/codec";
 import type { EventChannel, Events, RequestChannel } from "../common/contract";
-import type { FromBackEnd, PostedEvent, ToBackEnd } from "../common/wire";
+import type { FromBackEnd, FromPage, PostedEvent, ToBackEnd } from "../common/wire";
 import { LIST_CHANNELS } from "../common/wire";
 import { ListAnswers } from "./list-answers";
 import type { RequestRegistry } from "./registry";
@@ -13,6 +13,8 @@ import type { RequestRegistry } from "./registry";
 const waiting = new Map<string, { window: DesktopWindow | undefined; bytes: Uint8Array }>();
 /** Texts of which a page takes one piece after the other. */
 const texts = new Map<string, { window: DesktopWindow; pieces: Iterator<Uint8Array> }>();
+/** Of each window, the page that asked last, and the one that it is no longer to hear. */
+const pages = new WeakMap<DesktopWindow, { current?: string; left?: string }>();
 const LONGEST_WAIT = 60_000;
 const LONGEST_TEXT_WAIT = 5 * LONGEST_WAIT;
 const LONGEST_MESSAGE = 100_000;
@@ -60,6 +62,15 @@ function takePiece(name: string, window: DesktopWindow | undefined): Uint8Array 
   return new Uint8Array();
 }
 
+/**
+ * Before a window is loaded anew: what its present page still sends does nothing and gets no answer. Another
+ * wiki may be open by then.
+ */
+export function leavePage(window: DesktopWindow): void {
+  const { current } = pages.get(window) ?? {};
+  if (current !== undefined) pages.set(window, { left: current });
+}
+
 /** Serves the page of `window`; requests on channels other than `channels` are refused. */
 export function connectWindow(
   window: DesktopWindow,
@@ -89,7 +100,10 @@ export function connectWindow(
 
   async function answerMessage(text: string, mainFrame: boolean): Promise<FromBackEnd> {
     try {
-      const message = decodeText(text, bytes) as ToBackEnd<unknown>;
+      const message = decodeText(text, bytes) as ToBackEnd<unknown> & FromPage;
+      const { left } = pages.get(window) ?? {};
+      if (left !== undefined && left === message.page) return await new Promise(() => {});
+      pages.set(window, { ...(left && { left }), current: message.page });
       if ("continue" in message) {
         const portion = lists.continue(message.continue, message.answer);
         return portion ? { portion } : { error: "Die Antwort ist nicht mehr vorhanden." };

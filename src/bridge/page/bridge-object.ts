@@ -9,11 +9,12 @@ import type {
   RequestMember,
   SubscriptionMember,
 } from "../common/member";
-import type { FromBackEnd, PostedEvent, ToBackEnd } from "../common/wire";
+import type { FromBackEnd, FromPage, PostedEvent, ToBackEnd } from "../common/wire";
 import { LIST_CHANNELS } from "../common/wire";
 import { requestAhead, requestList } from "./list-requests";
 import { cleanIpcError } from "./request-error";
 
+const sender: FromPage = { page: crypto.randomUUID() };
 const listeners = new Map<string, Set<{ call: (payload: unknown) => void }>>();
 
 export function createBridgeObject<T extends MemberTable>(members: T): BridgeObject<T> {
@@ -65,7 +66,7 @@ function createSubscription({ channel, lifetime, silent }: SubscriptionMember) {
 }
 
 async function exchange(channel: string, message: ToBackEnd): Promise<FromBackEnd<unknown>> {
-  const text = await sendMessage(JSON.stringify(message));
+  const text = await sendMessage(JSON.stringify({ ...message, ...sender }));
   let answer = decodeText(text, bytesAsText) as FromBackEnd<unknown>;
   if ("waiting" in answer) {
     answer = decodeText(await fetchText(answer.waiting), bytesAsText) as FromBackEnd<unknown>;

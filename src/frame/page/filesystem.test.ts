@@ -50,4 +50,7 @@ test("a saved configuration is applied before the caller goes on", async () => {
   fs.setProjectSetting.mockResolvedValue({ saved: true, config: { sidebarWidth: 300 } });
   await setProjectSetting("sidebarWidth", 300);
   expect(state.project.config).toEqual({ sidebarWidth: 300 });
+  fs.renameEntry.mockResolvedValue({ relPath: "b", config: { sidebarWidth: 400 } });
+  await renameEntry("a", "b");
+  expect(state.project.config).toEqual({ sidebarWidth: 400 });
 });

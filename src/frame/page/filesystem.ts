@@ -114,19 +114,19 @@ function changing<Given extends unknown[], Answer>(
   request: () => Request<Given, Answer>,
 ): Request<Given, Answer> {
   return async (...given) => {
-    const result = await request()(...given);
+    const result = await savingConfig(request)(...given);
     bumpTextsRevision();
     return result;
   };
 }
 
-function savingConfig<
-  Given extends unknown[],
-  Answer extends { config?: ProjectConfig } | undefined,
->(request: () => Request<Given, Answer>): Request<Given, Answer> {
+function savingConfig<Given extends unknown[], Answer>(
+  request: () => Request<Given, Answer>,
+): Request<Given, Answer> {
   return async (...given) => {
     const result = await request()(...given);
-    if (result?.config) adoptConfig(result.config);
+    const { config } = (result ?? {}) as { config?: ProjectConfig };
+    if (config) adoptConfig(config);
     return result;
   };
 }

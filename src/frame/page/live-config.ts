@@ -23,6 +23,12 @@ export function adoptConfig(config: ProjectConfig): void {
   for (const follower of followers) follower();
 }
 
+/** For changes that the page hasn't asked for. Its next save would otherwise undo them. */
+export async function adoptStoredConfig(): Promise<void> {
+  const { config } = await vrelkaAPI.getCurrentProject();
+  if (config) adoptConfig(config);
+}
+
 /** For what the settings window offers, and the frame too. Says so when it can't be saved. */
 export async function updateWikiSettings(patch: Partial<SettingValues>): Promise<void> {
   try {

@@ -4,7 +4,7 @@ import { getOpenRelPath } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { findNode, getTree } from "../../frame/page/filesystem";
 import { nameTitles, noteCountLabel } from "../../frame/page/format";
-import { adoptConfig } from "../../frame/page/live-config";
+import { adoptStoredConfig } from "../../frame/page/live-config";
 import {
   followMovedEntries,
   followMovedFolders,
@@ -115,10 +115,4 @@ function describeUndo({ undone, left }: UndoResult): string {
     .filter((reason) => titlesOf(reason).length > 0)
     .map((reason) => t(`app.plug.undoLeft.${reason}`, { titles: inOneText(titlesOf(reason)) }))
     .join("\n");
-}
-
-/** A plan may have stored templates or places, which the page's next save would otherwise undo. */
-async function adoptStoredConfig(): Promise<void> {
-  const { config } = await vrelkaAPI.getCurrentProject();
-  if (config) adoptConfig(config);
 }

@@ -1,5 +1,6 @@
 // Opens a wiki, at start or in place of the one that is open.
 import { resolve } from "node:path";
+import { leavePage } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { writeAppState } from "../../wiki/main/app-state";
@@ -18,13 +19,16 @@ export function handleProjectReady(shell: Shell, projectPath: string, config: Pr
   }
   console.log(`[Vrelka Wiki] Projekt bereit: ${projectPath}`);
   const previous = shell.currentProject.path;
-  if (previous && resolve(previous) !== resolve(projectPath)) leaveOldWiki(shell);
+  const window = liveWindow(shell.mainWindow);
+  if (previous && resolve(previous) !== resolve(projectPath)) {
+    leaveOldWiki(shell);
+    if (window) leavePage(window);
+  }
 
   shell.currentProject = { path: projectPath, config: cloneProjectConfig(config) };
   rememberOpenedProject(projectPath, config);
   syncLockStateFromProjectConfig(shell);
 
-  const window = liveWindow(shell.mainWindow);
   if (window) {
     // Forced: otherwise the old wiki's page would stay and write into the new one.
     window.reload({ force: true });

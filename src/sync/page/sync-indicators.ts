@@ -3,7 +3,7 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
-import { wikiSetting } from "../../frame/page/live-config";
+import { adoptStoredConfig, wikiSetting } from "../../frame/page/live-config";
 import { followMovedEntries } from "../../frame/page/moved-entries";
 import { refreshAll } from "../../frame/page/refresh";
 import { els } from "../../frame/page/state";
@@ -58,8 +58,9 @@ export function applySyncStatus(status: SyncStatus): void {
   updateTitlebarSync();
   relabelSync();
   if (!status.filesChanged) return;
-  followMovedEntries(status.moved ?? []);
-  refreshAll().catch((error) => {
+  const { moved = [] } = status;
+  followMovedEntries(moved);
+  Promise.all([moved.length > 0 && adoptStoredConfig(), refreshAll()]).catch((error) => {
     console.error("[Vrelka Wiki] Ansicht nach dem Abgleich nicht aktualisiert:", error);
   });
 }

@@ -22,6 +22,7 @@ import type {
 import type {
   FrontMatter,
   NoteRecord,
+  ProjectConfig,
   SavedConfig,
   SearchDocument,
   TreeNode,
@@ -29,6 +30,9 @@ import type {
 } from "./records";
 import type { SettingKey } from "./settings";
 import type { TrashListItem } from "./trash-records";
+
+/** The settings as they stand once they have followed; absent when they can't be read. */
+type Followed<Answer> = Answer & { config?: ProjectConfig };
 
 export interface WikiRequests {
   "fs:listTree": () => TreeNode[];
@@ -69,14 +73,17 @@ export interface WikiRequests {
   "fs:applyTagOperation": (operation: TagOperation, snapshot: TagSnapshotEntry[]) => TagSummary;
   "fs:undoTagOperation": (undoEntries: TagUndoEntry[]) => TagUndoSummary;
   "fs:collectNoteSnapshots": (relPaths: string[]) => BatchSnapshotEntry[];
-  "fs:applyBatchMove": (snapshot: BatchSnapshotEntry[], targetRelPath: string) => MoveSummary;
+  "fs:applyBatchMove": (
+    snapshot: BatchSnapshotEntry[],
+    targetRelPath: string,
+  ) => Followed<MoveSummary>;
   "fs:applyBatchArchive": (snapshot: BatchSnapshotEntry[]) => ArchiveSummary;
-  "fs:applyBatchTrash": (snapshot: BatchSnapshotEntry[]) => TrashSummary;
-  "fs:undoBatchMove": (undoEntries: MoveUndoEntry[]) => MoveUndoSummary;
-  "fs:renameEntry": (relPath: string, newName: string) => { relPath: string };
-  "fs:moveEntry": (relPath: string, targetCategoryRelPath: string) => MovedEntry;
-  "fs:undoMove": (move: MoveUndo) => MovedEntry;
-  "fs:deleteEntry": (relPath: string) => { trashRelPath: string };
+  "fs:applyBatchTrash": (snapshot: BatchSnapshotEntry[]) => Followed<TrashSummary>;
+  "fs:undoBatchMove": (undoEntries: MoveUndoEntry[]) => Followed<MoveUndoSummary>;
+  "fs:renameEntry": (relPath: string, newName: string) => Followed<{ relPath: string }>;
+  "fs:moveEntry": (relPath: string, targetCategoryRelPath: string) => Followed<MovedEntry>;
+  "fs:undoMove": (move: MoveUndo) => Followed<MovedEntry>;
+  "fs:deleteEntry": (relPath: string) => Followed<{ trashRelPath: string }>;
   "fs:listTrash": () => TrashListItem[];
   "fs:restoreFromTrash": (trashRelPath: string) => { relPath: string };
   "fs:deleteFromTrash": (trashRelPaths: string[]) => { ok: true; deleted: number };

@@ -49,6 +49,7 @@ test("renaming a category carries along everything that names its place", async 
 
   expect(await request("fs:renameEntry", "A/B", "constructor")).toEqual({
     relPath: "A/constructor",
+    config: { ...settings("constructor"), schemaVersion: 1 },
   });
   expect(JSON.parse(wiki.read(CONFIG))).toEqual({ ...settings("constructor"), schemaVersion: 1 });
   const origins = (await request("fs:listTrash")).map((item) => item.originalRelPath);
@@ -222,7 +223,7 @@ test("a category that is renamed while its notes arrive keeps their icons", asyn
     "B/T",
   );
   await setImmediate();
-  expect(await request("fs:renameEntry", "B/T", "U")).toEqual({ relPath: "B/U" });
+  expect(await request("fs:renameEntry", "B/T", "U")).toMatchObject({ relPath: "B/U" });
   expect(await moving).toMatchObject({ changed: 60 });
   expect(JSON.parse(wiki.read(CONFIG)).categoryIcons).toEqual({ "B/U/0.md": "🌱" });
 });

@@ -50,7 +50,12 @@ import {
   writeNote,
   writeNoteAnew,
 } from "./notes";
-import { configAdopter, type ProjectConfigListener, requireProjectConfig } from "./project";
+import {
+  cloneProjectConfigForRenderer,
+  configAdopter,
+  type ProjectConfigListener,
+  requireProjectConfig,
+} from "./project";
 import { moveEntry, renameEntry, returnEntry } from "./rename-move";
 import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
@@ -75,6 +80,15 @@ export interface FilesystemRequestOptions {
   runExclusiveSyncMutation: <T>(operation: () => Promise<T>) => Promise<T>;
   /** In the desktop's file manager. */
   openFolder: (path: string) => Promise<void>;
+}
+
+/** What was done to the entries stands, also when the settings can't be read. */
+function readConfigForPage(projectPath: string): ProjectConfig | undefined {
+  try {
+    return cloneProjectConfigForRenderer(requireProjectConfig(projectPath));
+  } catch {
+    return undefined;
+  }
 }
 
 const PATH_OR_NAME = text("Pfad oder Name");
@@ -112,6 +126,17 @@ export function filesystemRequests({
     return changing(rules, (projectPath, ...values) =>
       runExclusiveSyncMutation(() => work(projectPath, ...values)),
     );
+  }
+
+  /** Otherwise the page would write its former settings over those that have followed an entry. */
+  function withConfig<Values extends unknown[], Value>(
+    change: (projectPath: string, ...values: Values) => Value | Promise<Value>,
+  ) {
+    return async (projectPath: string, ...values: Values) => {
+      const answer = await change(projectPath, ...values);
+      const config = readConfigForPage(projectPath);
+      return { ...answer, ...(config && { config }) };
+    };
   }
 
   /** What names the old place of an entry takes over the new one. */
@@ -222,7 +247,7 @@ export function filesystemRequests({
     "fs:collectNoteSnapshots": inWiki([textList(LIST)], snapshotNotesForBatch),
     "fs:applyBatchMove": exclusively(
       [entryList<BatchSnapshotEntry>("snapshot", "relPath"), text("targetRelPath")],
-      async (projectPath, snapshot, targetRelPath) => {
+      withConfig(async (projectPath, snapshot, targetRelPath) => {
         const paths = snapshot.map(({ relPath }) => relPath);
         const places = formerPlaces(projectPath, paths);
         const summary = await applyBatchMove(projectPath, snapshot, targetRelPath);
@@ -230,11 +255,11 @@ export function filesystemRequests({
         followMoves(projectPath, moved);
         for (const note of moved) note.place = places.get(note.relPath);
         return summary;
-      },
+      }),
     ),
     "fs:undoBatchMove": exclusively(
       [entryList<MoveUndoEntry>("undoEntries", "newRelPath")],
-      async (projectPath, undoEntries) => {
+      withConfig(async (projectPath, undoEntries) => {
         const summary = await undoBatchMove(projectPath, undoEntries);
         const restored = summary.results.filter((result) => result.status === "restored");
         const places = new Map(undoEntries.map(({ newRelPath, place }) => [newRelPath, place]));
@@ -247,7 +272,7 @@ export function filesystemRequests({
           })),
         );
         return summary;
-      },
+      }),
     ),
     "fs:applyBatchArchive": exclusively(
       [entryList<BatchSnapshotEntry>(LIST, "relPath")],
@@ -255,7 +280,7 @@ export function filesystemRequests({
     ),
     "fs:applyBatchTrash": exclusively(
       [entryList<BatchSnapshotEntry>(LIST, "relPath")],
-      async (projectPath, snapshot) => {
+      withConfig(async (projectPath, snapshot) => {
         const summary = await applyBatchTrash(projectPath, snapshot);
         const trashed = summary.results.filter((result) => result.status === "changed");
         followDeletions(
@@ -263,27 +288,36 @@ export function filesystemRequests({
           trashed.map(({ relPath }) => relPath),
         );
         return summary;
-      },
+      }),
     ),
-    "fs:renameEntry": relocating([REL_PATH, NAME_OR_TARGET], (projectPath, relPath, newName) =>
-      settle(projectPath, relPath, renameEntry(projectPath, relPath, newName)),
+    "fs:renameEntry": relocating(
+      [REL_PATH, NAME_OR_TARGET],
+      withConfig((projectPath, relPath, newName) =>
+        settle(projectPath, relPath, renameEntry(projectPath, relPath, newName)),
+      ),
     ),
     "fs:moveEntry": relocating(
       [REL_PATH, text("Name oder Zielpfad", { mayBeEmpty: true })],
-      async (projectPath, relPath, targetRelPath) => {
+      withConfig(async (projectPath, relPath, targetRelPath) => {
         const place = formerPlaces(projectPath, [relPath]).get(relPath);
         const moved = moveEntry(projectPath, relPath, targetRelPath);
         return { ...(await settle(projectPath, relPath, moved)), place };
-      },
+      }),
     ),
-    "fs:undoMove": relocating([entry<MoveUndo>("move", "newRelPath")], (projectPath, move) =>
-      settle(projectPath, move.newRelPath, returnEntry(projectPath, move), move.place),
+    "fs:undoMove": relocating(
+      [entry<MoveUndo>("move", "newRelPath")],
+      withConfig((projectPath, move) =>
+        settle(projectPath, move.newRelPath, returnEntry(projectPath, move), move.place),
+      ),
     ),
-    "fs:deleteEntry": relocating([PATH_OR_NAME], (projectPath, relPath) => {
-      const trashed = deleteEntry(projectPath, relPath);
-      followDeletions(projectPath, [relPath]);
-      return trashed;
-    }),
+    "fs:deleteEntry": relocating(
+      [PATH_OR_NAME],
+      withConfig((projectPath, relPath) => {
+        const trashed = deleteEntry(projectPath, relPath);
+        followDeletions(projectPath, [relPath]);
+        return trashed;
+      }),
+    ),
     "fs:listTrash": inWiki([], listTrash),
     "fs:restoreFromTrash": relocating([PATH_OR_NAME], restoreFromTrash),
     "fs:deleteFromTrash": changing([textList(LIST)], deleteFromTrash),
