@@ -39,6 +39,8 @@ export function createChildViews(
   page: HostPage,
   context: WebKit.WebContext,
   host: HostOptions,
+  /** Called with every new one. */
+  onCreated: (view: Gtk.Widget) => void,
 ): HostChildViews {
   const children = new Map<string, ChildView>();
   const ground = page.view.get_background_color();
@@ -102,6 +104,7 @@ export function createChildViews(
       },
       onEnded: () => tell({ key, kind: "ended" }),
     });
+    onCreated(child.view);
     child.tell({ kind: "label", label });
     overlay.add_overlay(child.view);
     overlay.reorder_overlay(child.view, 0);

@@ -301,6 +301,7 @@ declare module "gi://JavaScriptCore?version=4.1" {
       static new_string_from_bytes(context: unknown, text: Uint8Array): Value;
       get_context(): unknown;
       to_boolean(): boolean;
+      to_double(): number;
       to_json(indent: number): string | null;
       to_string(): string;
       to_string_as_bytes(): GLib.Bytes;
@@ -357,6 +358,7 @@ declare module "gi://Gdk?version=3.0" {
       get_cursor(): Cursor | null;
       set_cursor(cursor: Cursor | null): void;
       get_display(): Display;
+      get_device_position(device: Device): [window: unknown, x: number, y: number, held: number];
       input_shape_combine_region(region: cairo.Region | null, x: number, y: number): void;
     }
     class Geometry {
@@ -368,8 +370,12 @@ declare module "gi://Gdk?version=3.0" {
     const WindowHints: { MIN_SIZE: number; MAX_SIZE: number };
     class Event {
       static new(type: number): Event;
+      /** What comes next, and stays where it is. */
+      static peek(): Event | null;
       set_device(device: Device): void;
       copy(): Event;
+      /** Lets it come as if the user did it now. */
+      put(): void;
       get_event_type(): number;
       get_state(): [found: boolean, state: number];
       get_keyval(): [found: boolean, key: number];
@@ -378,6 +384,10 @@ declare module "gi://Gdk?version=3.0" {
       get_root_coords(): [found: boolean, x: number, y: number];
       get_button(): [found: boolean, button: number];
       get_time(): number;
+    }
+    class DragContext extends GObject.Object {
+      /** 0 as long as nobody takes what is dragged. */
+      get_selected_action(): number;
     }
     class Keymap {
       static get_for_display(display: Display): Keymap;
@@ -391,9 +401,16 @@ declare module "gi://Gdk?version=3.0" {
       SHIFT_MASK: number;
       MOD1_MASK: number;
       SUPER_MASK: number;
+      BUTTON1_MASK: number;
     };
     const EventType: Record<
-      "BUTTON_PRESS" | "BUTTON_RELEASE" | "KEY_PRESS" | "KEY_RELEASE",
+      | "BUTTON_PRESS"
+      | "DOUBLE_BUTTON_PRESS"
+      | "TRIPLE_BUTTON_PRESS"
+      | "BUTTON_RELEASE"
+      | "KEY_PRESS"
+      | "KEY_RELEASE"
+      | "SCROLL",
       number
     >;
     const Gravity: { NORTH_WEST: number };
@@ -430,6 +447,9 @@ declare module "gi://Gtk?version=3.0" {
 
   namespace Gtk {
     function init_check(argv: null): [boolean, ...unknown[]];
+    /** Handles it as if it came from the window system. */
+    function main_do_event(event: Gdk.Event): void;
+    function drag_cancel(drag: Gdk.DragContext): void;
     const STYLE_PROVIDER_PRIORITY_APPLICATION: number;
     class CssProvider {
       load_from_data(rules: Uint8Array): void;

@@ -45,6 +45,8 @@ export interface HostPage {
   reload(): void;
   post(text: Uint8Array): void;
   runScript(source: string): Promise<string | null>;
+  /** For how many milliseconds nothing has scrolled in the page, nor was the wheel turned. */
+  measureScrollRest(): Promise<number>;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
@@ -115,6 +117,8 @@ export function createPage(options: PageOptions): HostPage {
       runInRelayWorld(view, source, { text: new TextDecoder().decode(text) });
     },
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
+    measureScrollRest: async () =>
+      (await evaluate("performance.now() - scrolledAt", RELAY_WORLD)).to_double(),
     askUnload() {
       const answered = evaluate(ASK_UNLOAD, RELAY_WORLD).then(
         (refused) => (refused.to_boolean() ? "refused" : "allowed"),

@@ -13,8 +13,8 @@ import type {
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
-import { keepClickOrder } from "./click-order";
 import { followIncomingFiles } from "./incoming-files";
+import { keepInputOrder } from "./input-order";
 import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
 import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
@@ -89,9 +89,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   });
   if (resizable) watchEdges(window, view);
-  const { pressHeard, keyHeard } = keepClickOrder(view);
+  const inputOrder = keepInputOrder(view, page.measureScrollRest);
   const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
-  const children = createChildViews(page, context, host);
+  const children = createChildViews(page, context, host, inputOrder.include);
   window.add(children.overlay);
   view.show();
   setSize();
@@ -165,8 +165,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if (request.kind === "pasted-files") return incoming.takePasted();
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();
-    if (request.kind === "pressed") pressHeard();
-    if (request.kind === "typed") keyHeard();
+    if (request.kind === "pressed") inputOrder.pressHeard();
+    if (request.kind === "typed") inputOrder.keyHeard();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {
       if (mirror.state.maximized) window.unmaximize();

@@ -1,0 +1,182 @@
+// What the user does reaches the page in the order in which it was done. The engine tells a busy page of one
+// event after the other, but keys, the mouse and its wheel overtake each other there, and other views don't
+// wait at all. So an event waits here until the page has heard of every event of another kind before it, and
+// what comes behind it waits as well.
+import Gdk from "gi://Gdk?version=3.0";
+import Gtk from "gi://Gtk?version=3.0";
+import { completeLateDrags } from "./held-button";
+
+type Kind = "keys" | "mouse" | "wheel";
+type Place = "page" | "elsewhere";
+
+const SIGNALS: [Kind, string[]][] = [
+  ["keys", ["key-press", "key-release"]],
+  ["mouse", ["button-press", "button-release", "motion-notify", "enter-notify", "leave-notify"]],
+  ["wheel", ["scroll"]],
+];
+
+/** A page that is busy for longer, or never hears of an event, gets the others all the same. */
+const LONGEST_WAIT = 3000;
+/** An input method may keep a key for itself, and clicks must not seem dead then. */
+const LONGEST_WAIT_FOR_KEY = 1500;
+/** Views that show foreign pages aren't asked: a click there has so long to set the focus. */
+const WAIT_ELSEWHERE = 50;
+const QUICK_ANSWER = 50;
+/** What has not scrolled for so long has come to its end. */
+const SCROLL_REST = 60;
+const MOST_SCROLL_RESTS = 8;
+
+const { BUTTON_PRESS, DOUBLE_BUTTON_PRESS, TRIPLE_BUTTON_PRESS, BUTTON_RELEASE } = Gdk.EventType;
+const { KEY_PRESS, KEY_RELEASE, SCROLL } = Gdk.EventType;
+
+const MULTIPLE_PRESSES = [DOUBLE_BUTTON_PRESS, TRIPLE_BUTTON_PRESS];
+/** Of the others nobody can say when the page has heard of them. */
+const HEARD = [BUTTON_PRESS, ...MULTIPLE_PRESSES, BUTTON_RELEASE, KEY_RELEASE, SCROLL];
+
+interface Unheard {
+  isAny(): boolean;
+  sent(hasWaited: boolean): void;
+}
+
+export interface InputOrder {
+  /** Call it for every press and release of the mouse that the page has heard of. */
+  pressHeard(): void;
+  /** The same for every release of a key. */
+  keyHeard(): void;
+  /** What is done in another view of the window waits for the page too. */
+  include(view: Gtk.Widget): void;
+}
+
+/** `measureScrollRest` asks the page for how many milliseconds nothing has scrolled in it. */
+export function keepInputOrder(
+  page: Gtk.Widget,
+  measureScrollRest: () => Promise<number>,
+): InputOrder {
+  const waiting: { source: string; event: Gdk.Event }[] = [];
+  const keys = countUnheard(LONGEST_WAIT_FOR_KEY, goOn);
+  const mouse = countUnheard(LONGEST_WAIT, goOn);
+  const unheard: Record<string, Unheard> = {
+    "keys page": keys,
+    "mouse page": mouse,
+    "wheel page": askForRest(measureScrollRest, goOn),
+    "mouse elsewhere": countUnheard(WAIT_ELSEWHERE, goOn),
+  };
+  /** When each key that was passed on last was pressed and released. */
+  const keyTimes = new Map<string, number>();
+  let isGoingOn = false;
+
+  const mustWait = (source: string) =>
+    Object.entries(unheard).some(([other, { isAny }]) => other !== source && isAny());
+
+  function goOn(): void {
+    for (let [next] = waiting; next && !mustWait(next.source); [next] = waiting) {
+      waiting.shift();
+      isGoingOn = true;
+      Gtk.main_do_event(next.event);
+      isGoingOn = false;
+    }
+  }
+
+  /** True keeps the event from the view. */
+  function take(source: string, event: Gdk.Event): boolean {
+    const type = event.get_event_type();
+    const key = [KEY_PRESS, KEY_RELEASE].includes(type) && `${type} ${event.get_keycode()[1]}`;
+    if (!isGoingOn) {
+      // The engine hands back what the page has left over, and input methods what they don't need.
+      if (key && event.get_time() <= (keyTimes.get(key) ?? 0)) return false;
+      // A double click comes once more as a whole.
+      const next = type === BUTTON_PRESS && Gdk.Event.peek()?.get_event_type();
+      if (next && MULTIPLE_PRESSES.includes(next)) return true;
+      if (waiting.length > 0 || mustWait(source)) {
+        waiting.push({ source, event: event.copy() });
+        return true;
+      }
+    }
+    // Not before: under Wayland a held key repeats with the time of its press, which may still wait.
+    if (key) keyTimes.set(key, event.get_time());
+    if (HEARD.includes(type)) unheard[source]?.sent(isGoingOn);
+    return false;
+  }
+
+  function follow(view: Gtk.Widget, place: Place): void {
+    for (const [kind, signals] of SIGNALS) {
+      for (const signal of signals) {
+        view.connect(`${signal}-event`, (_view, event: Gdk.Event) =>
+          take(`${kind} ${place}`, event),
+        );
+      }
+    }
+  }
+
+  follow(page, "page");
+  // The page hears of the drag, and nothing more of the button.
+  completeLateDrags(page, mouse.forget);
+  return {
+    pressHeard: mouse.heard,
+    keyHeard: keys.heard,
+    include(view) {
+      follow(view, "elsewhere");
+      completeLateDrags(view, () => {});
+    },
+  };
+}
+
+function countUnheard(longestWait: number, goOn: () => void) {
+  let unheard = 0;
+  let tooLate: ReturnType<typeof setTimeout> | undefined;
+  const set = (count: number) => {
+    clearTimeout(tooLate);
+    unheard = Math.max(count, 0);
+    if (unheard > 0) tooLate = setTimeout(() => set(0), longestWait);
+    else goOn();
+  };
+  return {
+    isAny: () => unheard > 0,
+    sent: () => set(unheard + 1),
+    heard: () => set(unheard - 1),
+    forget: () => set(0),
+  };
+}
+
+/**
+ * Nobody can count how often the page hears of the wheel, and a word from it for each turn would slow
+ * scrolling down. So it is asked, and only when something waits for that.
+ */
+function askForRest(measureRest: () => Promise<number>, goOn: () => void): Unheard {
+  let isAny = false;
+  let isLate = false;
+  let isAsking = false;
+
+  async function ask(): Promise<void> {
+    const asked = Date.now();
+    const tooLate = new Promise<number>((resolve) =>
+      setTimeout(resolve, LONGEST_WAIT, SCROLL_REST),
+    );
+    // A page that is being replaced answers nothing.
+    const measure = () => Promise.race([measureRest().catch(() => SCROLL_REST), tooLate]);
+    let rest = await measure();
+    // The user has seen where a quick page was; a busy one scrolls only now, for some frames.
+    isLate ||= Date.now() - asked > QUICK_ANSWER;
+    for (let left = MOST_SCROLL_RESTS; isLate && rest < SCROLL_REST && left > 0; left -= 1) {
+      await new Promise((resolve) => setTimeout(resolve, SCROLL_REST - rest));
+      rest = await measure();
+    }
+    isAsking = false;
+    isAny = false;
+    goOn();
+  }
+
+  return {
+    isAny() {
+      if (isAny && !isAsking) {
+        isAsking = true;
+        void ask();
+      }
+      return isAny;
+    },
+    sent(hasWaited) {
+      isAny = true;
+      isLate = hasWaited;
+    },
+  };
+}
