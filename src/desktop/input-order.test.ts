@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -36,7 +36,7 @@ const PAGE = `<!doctype html><style>
 <div id="rows">${ROWS}</div>
 <div id="piece" draggable="true">piece</div>
 <div id="place">place</div>`;
-const [FIELD, TEXT, ROW, PIECE, PLACE] = ["60", "100", "140", "340", "380"];
+const [TITLE, FIELD, TEXT, ROW, PIECE, PLACE] = ["20", "60", "100", "140", "340", "380"];
 
 const PLUGIN = `<!doctype html><input style="height: 200px"><script>
 addEventListener("input", ({ target }) => parent.postMessage(target.value, "*"));
@@ -127,3 +127,31 @@ test.each(Object.entries(CASES))(
     await eventually(async () => expect(await run(source)).toEqual(expected));
   },
 );
+
+test("the window follows the pointer only while the button is held", async () => {
+  const held = drag(TITLE, [100, 110, 120, 130]);
+  await keepBusy();
+  hands(held);
+  await delay(700);
+  hands("mousemove 200 60");
+  // A press at the edge that the host comes to late.
+  process.kill(host(), "SIGSTOP");
+  hands(`mousemove 2 ${TEXT} click 1`);
+  process.kill(host(), "SIGCONT");
+  await delay(200);
+  hands(`mousemove 60 ${ROW} click 1`);
+  await eventually(async () => expect(await run("events")).toContain("clicked row 0"));
+  expect(window.bounds).toEqual({ x: 0, y: 0, width: 800, height: 600 });
+
+  // A machine that is busy may come to it late again.
+  await eventually(() => {
+    hands(held);
+    expect(window.bounds.x).toBeGreaterThan(0);
+  });
+});
+
+function host(): number {
+  const children = readFileSync(`/proc/${process.pid}/task/${process.pid}/children`, "utf8");
+  const isHost = (id: string) => readFileSync(`/proc/${id}/cmdline`, "utf8").includes("host.js");
+  return Number(children.trim().split(" ").find(isHost));
+}

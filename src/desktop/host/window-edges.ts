@@ -3,6 +3,7 @@
 import Gdk from "gi://Gdk?version=3.0";
 import type Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
+import { isButtonHeld } from "./held-button";
 
 /** As wide as the border that takes these presses. */
 export const EDGE = 5;
@@ -58,7 +59,8 @@ export function watchEdges(window: Gtk.Window, view: WebKit.WebView): void {
     const edge = edgeAt(event);
     if (edge === undefined || event.get_button()[1] !== Gdk.BUTTON_PRIMARY) return false;
     const [, x, y] = event.get_root_coords();
-    window.begin_resize_drag(edge, Gdk.BUTTON_PRIMARY, x, y, event.get_time());
+    if (isButtonHeld(view))
+      window.begin_resize_drag(edge, Gdk.BUTTON_PRIMARY, x, y, event.get_time());
     return true;
   });
 }

@@ -13,6 +13,7 @@ import type {
 } from "../protocol";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
+import { isButtonHeld } from "./held-button";
 import { followIncomingFiles } from "./incoming-files";
 import { keepInputOrder } from "./input-order";
 import { type ChooseItem, findPressedItem, popUpMenu } from "./menu";
@@ -176,6 +177,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   }
 
   function startMove(): void {
+    if (!isButtonHeld(view)) return;
     const pointer = Gdk.Display.get_default().get_default_seat().get_pointer();
     const [, x, y] = pointer.get_position();
     window.begin_move_drag(Gdk.BUTTON_PRIMARY, x, y, Gdk.CURRENT_TIME);
