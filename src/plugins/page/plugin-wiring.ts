@@ -22,6 +22,7 @@ import { createPluginHost, type PluginHost } from "./plugin-host";
 import { findPanel, loadPluginLists, pluginDisplayName, pluginPanels } from "./plugin-lists";
 import { openPluginsMenu } from "./plugins-menu";
 import { updateEditorPluginToolbar } from "./toolbar-buttons";
+import { mayOfferWriting, offerWriting } from "./write-offer";
 
 const LOOK_EVENTS = [
   "vrelka-wiki:theme-changed",
@@ -95,6 +96,12 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
 }
 
 async function invoke(id: string, method: string, given: JsonText): Promise<PluginInvokeResult> {
+  const answer = await askBackEnd(id, method, given);
+  const mayWriteNow = mayOfferWriting(id, answer) && (await offerWriting(id, drawer.lendFocus));
+  return mayWriteNow ? askBackEnd(id, method, given) : answer;
+}
+
+async function askBackEnd(id: string, method: string, given: JsonText) {
   if (method === "plan.propose") await settleOpenText();
   else if (method.startsWith("notes.") && !METHODS_WITHOUT_SAVE.includes(method)) {
     await saveNow().catch(() => {});

@@ -756,6 +756,10 @@ export default {
     stoppedAria: "Plugin beendet",
     unresponsive:
       "Plugin „{name}“ hat nicht mehr geantwortet (abgestürzt oder hängt) und wurde beendet. Du kannst es einfach wieder öffnen.",
+    writeOffTitle: "Schreibzugriff einschalten?",
+    writeOff:
+      "Plugins dürfen zurzeit keine Notizen ändern oder anlegen. Mit dem Schreibzugriff kann „{name}“ das tun, und jede Änderung braucht trotzdem deine Freigabe.",
+    writeOn: "Einschalten",
     pluginWord: "Plugin",
     changedOne: "Plugin „{plugin}“ hat die Notiz „{title}“ in „{where}“ geändert.",
     changedCategory: "Plugin „{plugin}“ hat die Kategorie „{title}“ in „{where}“ geändert.",

@@ -743,6 +743,10 @@ export default {
     stoppedAria: "Plugin stopped",
     unresponsive:
       "Plugin “{name}” stopped responding (crashed or hung) and was closed. You can simply open it again.",
+    writeOffTitle: "Turn on write access?",
+    writeOff:
+      "Plugins may not change or create notes at the moment. With write access “{name}” can do so, and every change still needs your approval.",
+    writeOn: "Turn on",
     pluginWord: "Plugin",
     changedOne: "Plugin “{plugin}” changed the note “{title}” in “{where}”.",
     changedCategory: "Plugin “{plugin}” changed the category “{title}” in “{where}”.",
