@@ -83,8 +83,12 @@ function createComposer({ form, suggest, onAdded }) {
     problem.hidden = message === "";
   }
 
-  function showDate() {
+  function nameChosenDay() {
     date.textContent = day ? nameDay(day) : t("noDate");
+  }
+
+  function showDate() {
+    nameChosenDay();
     date.ariaExpanded = "false";
     dateChoice.hidden = true;
   }
@@ -206,5 +210,5 @@ function createComposer({ form, suggest, onAdded }) {
     }
   }
 
-  return { open };
+  return { open, nameDay: nameChosenDay };
 }

@@ -7,6 +7,8 @@ let isLoaded = false;
 let isCut = false;
 let view = "month";
 let selectedDay = today();
+/** The day that the panel was drawn for, which may be over. */
+let drawnDay = today();
 /** The task whose date is being chosen. */
 let dated = null;
 /** Ticked since the panel was opened: they stay in their place, so that a slip can be taken back. */
@@ -59,6 +61,7 @@ async function read() {
 }
 
 function draw() {
+  drawnDay = today();
   drawFilters();
   byId("month").ariaPressed = String(view === "month");
   byId("list").ariaPressed = String(view === "list");
@@ -67,6 +70,14 @@ function draw() {
   byId("more").hidden = !isCut;
   byId("more").textContent = t("more", { count: tasks.length });
   drawTasks();
+}
+
+/** Whoever looks at today goes on with the new one. */
+function followDay() {
+  if (drawnDay === today()) return;
+  if (selectedDay === drawnDay) selectedDay = today();
+  composer.nameDay();
+  if (isShown) draw();
 }
 
 function drawFilters() {
@@ -362,6 +373,9 @@ VrelkaPlugin.panel.onHide(endPress);
 // Notes change beside the panel: it looks again when the user comes back to it.
 document.documentElement.addEventListener("pointerenter", refresh);
 window.addEventListener("focus", refresh);
+window.addEventListener("focus", followDay);
+// A computer that slept through midnight has no other way to hear of it.
+setInterval(followDay, 60_000);
 
 VrelkaPlugin.on("open-composer", () => composer.open(null));
 VrelkaPlugin.onLanguage(() => {
@@ -372,6 +386,7 @@ VrelkaPlugin.panel.onShow(async () => {
   translate(document);
   justDone.clear();
   selectedDay = today();
+  composer.nameDay();
   tell("");
   view = await storedView;
   isShown = true;

@@ -15,6 +15,7 @@ import {
 
 const GARDEN = "Haus/Garten/Rosen.md";
 const TAXES = "Haus/Geld/Steuer.md";
+const CAR = "Haus/Geld/Auto.md";
 
 let application: Application;
 let main: string;
@@ -25,6 +26,7 @@ beforeAll(async () => {
       [GARDEN]:
         "---\ntitle: Rosen\ntags: [draußen]\n---\n# Rosen\n\n- [ ] Rosen schneiden 📅 2020-02-01\n",
       [TAXES]: "# Steuer\n\nBald.\n\n- [ ] Belege suchen 📅 2020-03-01\n- [x] Formular holen\n",
+      [CAR]: "- [ ] Rate 1: 50 €\n- [ ] Rate 2: 50 €\n\nBezahlt: 0 €\nNoch offen: 100 €\n",
     },
     config: {
       categoryStartupBehavior: "allOpen",
@@ -144,6 +146,47 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
     await driver.switchTo().window(main);
     return driver.executeScript<boolean>("return location.hash.startsWith('#note/')");
   }, "a click on a task opens its note");
+});
+
+test("an instalment is paid in the calendar as in its note, once plugins may write", async () => {
+  const { driver, click, wait } = application;
+  await driver.executeScript("return vrelkaAPI.pluginsApi.setWriteAccess(false)");
+  await enterPanel();
+  await click(await taskNamed("Rate 1"));
+  await driver.switchTo().window(main);
+  await approve(application, '.prompt-modal [data-action="ok"]');
+  const isPaid = () =>
+    readNoteFile(application, CAR).includes("Bezahlt: 50,00 €\nNoch offen: 50,00 €");
+  await wait(isPaid, "the sums follow");
+});
+
+test("the form for a new task opens once, and the calendar goes on with the next day", async () => {
+  const { driver, click, find } = application;
+  await enterPanel();
+  await driver.executeScript(`
+    window.opened = 0;
+    const { open } = composer;
+    composer.open = (day) => { opened += 1; return open(day); };`);
+  await driver.switchTo().window(main);
+  await click("#titlebarPluginsBtn");
+  await click('[data-choice="plugin:aufgaben-kalender:new-task"]');
+  await enterPanel();
+  await find("#composer input:focus");
+  await delay(500);
+  expect(await driver.executeScript("return opened")).toBe(1);
+
+  const days = await driver.executeScript(`
+    showView("month");
+    const pressed = () => document.querySelector("#calendar [aria-pressed=true]").id;
+    const before = pressed();
+    const now = Date;
+    window.Date = class extends now {
+      constructor(...given) { super(...(given.length > 0 ? given : [now.now() + 86_400_000])); }
+    };
+    window.dispatchEvent(new Event("focus"));
+    return [before !== pressed(), pressed() === "day-" + today(), !!document.querySelector(".late")];`);
+  expect(days).toEqual([true, true, true]);
+  await driver.switchTo().window(main);
 });
 
 test("the open note is saved as plain text, and building blocks have their button", async () => {

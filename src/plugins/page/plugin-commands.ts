@@ -13,8 +13,6 @@ import type { PluginHostErrorCode } from "./running-page";
 
 const TASKS = "aufgaben-kalender";
 export const BUILDING_BLOCKS = "editor-bausteine";
-/** The panel may still be about to draw its field for a new task. */
-const COMPOSER_REPEAT_MS = 300;
 
 const FAILURES = {
   PLUGIN_SUSPENDED: "suspended",
@@ -53,10 +51,7 @@ async function runPluginCommand(host: PluginHost, command: PluginCommand): Promi
   const { pluginId, id } = command;
   if (pluginId === TASKS && (id === "open" || id === "new-task")) {
     await runCommand(`panel:${TASKS}:tasks`);
-    if (id === "open") return;
-    const openComposer = () => host.send(TASKS, "open-composer", {});
-    openComposer();
-    setTimeout(openComposer, COMPOSER_REPEAT_MS);
+    if (id === "new-task") host.send(TASKS, "open-composer", {});
     return;
   }
   if (pluginId === BUILDING_BLOCKS && showsOpenNote() && runBlockCommand(id)) return;
