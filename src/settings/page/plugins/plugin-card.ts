@@ -26,12 +26,12 @@ import {
   pluginsView,
 } from "./plugins-page";
 
-/** The first that fits the plugin's identifier. */
+/** The first that fits the plugin's identifier. Short words can be a part of many others. */
 const ICONS_BY_NAME: readonly (readonly [RegExp, string])[] = [
   [/kalender|calendar/, CalendarDays],
-  [/baustein|block/, Blocks],
-  [/export|txt|text/, FileText],
-  [/ollama|chat|ki/, MessagesSquare],
+  [/baustein|\bblocks?\b/, Blocks],
+  [/\b(?:export|txt|text)\b/, FileText],
+  [/\b(?:ollama|chat|ki)\b/, MessagesSquare],
 ];
 
 export function pluginCard(plugin: PluginListEntry, data: PluginsData): string {
