@@ -89,13 +89,17 @@ export function updateTaskCheckboxInMarkdown(
   const line = lines[target ?? -1] ?? "";
   if (target === undefined || !CHECKBOX.test(line)) return text;
   lines[target] = line.replace(CHECKBOX, (_box, before) => `${before}[${checked ? "x" : " "}]`);
+  updateSumsOf(lines, target);
+  return lines.join("\n");
+}
 
-  const list = checklistAround(lines, target);
+/** For a task that was ticked: those that belong to its checklist. */
+export function updateSumsOf(lines: string[], task: number): void {
+  const list = checklistAround(lines, task);
   const items = pricedItems(lines, list);
   const found = sumLines(lines, list.last + 1, 1);
   const sums = found.length > 0 ? found : sumLines(lines, list.first - 1, -1);
   if (items.length > 0) updateSums(lines, items, sums);
-  return lines.join("\n");
 }
 
 /** One blank line between two tasks does not end their checklist. */

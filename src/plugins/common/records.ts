@@ -383,6 +383,8 @@ export interface ActivityLine {
   title: string;
   /** Of a renamed entry. */
   newTitle?: string;
+  /** All that changed in the note. */
+  task?: string;
   /** Where it lies now. */
   relPath: string;
   canUndo: boolean;

@@ -436,6 +436,7 @@ export default {
     logIn: " in {where}",
     logLine: "{when} · {plugin}: {what}",
     logChange: "{what} „{title}“{where}",
+    taskChanged: "Aufgabe „{task}“ geändert:",
     logRename: "{what} „{title}“ → „{newTitle}“{where}",
     notRunning: "Läuft nicht",
     runningNoMeasure: "Läuft · Verbrauch nicht messbar",

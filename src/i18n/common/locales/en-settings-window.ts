@@ -436,6 +436,7 @@ export default {
     logIn: " in {where}",
     logLine: "{when} · {plugin}: {what}",
     logChange: "{what} “{title}”{where}",
+    taskChanged: "Task “{task}” changed:",
     logRename: "{what} “{title}” → “{newTitle}”{where}",
     notRunning: "Not running",
     runningNoMeasure: "Running · usage not measurable",

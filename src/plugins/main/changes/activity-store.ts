@@ -150,11 +150,12 @@ function describePlan(plan: RecordedPlan, plans: readonly RecordedPlan[]): Activ
   const lines = changes.filter(({ action }) => action !== LINKS_FOLLOWED);
   return {
     ...{ id, at, pluginId, pluginName, canUndo: canUndo(plan) },
-    lines: lines.map(({ index, action, title, newTitle, relPath, undo }) => ({
+    lines: lines.map(({ index, action, title, newTitle, task, relPath, undo }) => ({
       index,
       action,
       title,
       ...(newTitle !== undefined && { newTitle }),
+      ...(task !== undefined && { task }),
       relPath: shownPlaceAfter(plans, relPath),
       canUndo: undo !== undefined,
     })),

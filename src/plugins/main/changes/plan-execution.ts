@@ -18,6 +18,7 @@ import {
   type WikiView,
 } from "./plan-items";
 import { countTitles, newTitlesOf } from "./plan-links";
+import { findChangedTask } from "./quick-edit";
 import {
   inTrash,
   LINKS_FOLLOWED,
@@ -26,6 +27,9 @@ import {
   shownPlaceAfter,
 } from "./recorded-plan";
 import type { StructureOps } from "./structure-ops";
+
+/** So much of a task's text tells which one it is. */
+const MAX_TASK = 100;
 
 export interface ExecutionServices {
   isWriteEnabled(): boolean;
@@ -196,8 +200,9 @@ export function carryOutPlan(
   }
 }
 
-function textChange({ index, type, title, relPath, undo }: TextItem) {
-  return { index, action: `note.${type}`, title, relPath, undo };
+function textChange({ index, type, title, relPath, before, after, undo }: TextItem) {
+  const task = findChangedTask(before, after)?.text.slice(0, MAX_TASK);
+  return { index, action: `note.${type}`, title, ...(task && { task }), relPath, undo };
 }
 
 function commandChange({ index, type, title, relPath, restore, expect }: CommandItem) {

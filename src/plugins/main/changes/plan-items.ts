@@ -25,6 +25,7 @@ import {
   type StructureAction,
   type TextAction,
 } from "./plan-format";
+import { withSumsOfTickedTask } from "./quick-edit";
 import type { StructureOps } from "./structure-ops";
 import { diffSummary } from "./text-comparison";
 import { changedPart, type TextUndo } from "./text-undo";
@@ -146,7 +147,8 @@ export function planTextAction(
   }
   const applied = applyAction(action, note.body);
   if (!applied.ok) return { status: REFUSALS[applied.code] };
-  const diff = diffSummary(note.body, applied.after);
+  const after = withSumsOfTickedTask(note.body, applied.after);
+  const diff = diffSummary(note.body, after);
   const summaries = {
     append: tMain("err.plan.summaryAppend"),
     edit: tMain("err.plan.summaryEdit"),
@@ -167,13 +169,13 @@ export function planTextAction(
       diff,
       warnings: removesAlmostAll ? ["almost-all"] : [],
       before: note.body,
-      after: applied.after,
+      after,
       baseVersion: note.version,
       undo: {
         kind: "text",
-        parts: [changedPart(note.body, applied.after)],
+        parts: [changedPart(note.body, after)],
         before: note.version,
-        after: noteBodyVersion(applied.after),
+        after: noteBodyVersion(after),
       },
     },
   };

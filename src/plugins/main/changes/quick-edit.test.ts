@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isTaskLineEdit } from "./quick-edit";
+import { findChangedTask, isTaskLineEdit, withSumsOfTickedTask } from "./quick-edit";
 
 test.each([
   ["- [ ] Rechnung", "- [x] Rechnung", true],
@@ -20,4 +20,14 @@ test.each([
   ["Text", "Texte", false],
 ])("%j to %j passes without a question: %s", (before, after, expected) => {
   expect(isTaskLineEdit(before, after)).toBe(expected);
+});
+
+test("the sums of a checklist follow a ticked task without a question, and nothing else does", () => {
+  const rates = (box: string, paid: string, open: string) =>
+    `- [${box}] Rate 1: 50 €\n- [ ] Rate 2: 50 €\n\nBezahlt: ${paid} €\nNoch offen: ${open} €\n`;
+  const before = rates(" ", "0,00", "100,00");
+  const after = withSumsOfTickedTask(before, rates("x", "0,00", "100,00"));
+  expect(after).toBe(rates("x", "50,00", "50,00"));
+  expect(findChangedTask(before, after)).toMatchObject({ text: "Rate 1: 50 €" });
+  expect(isTaskLineEdit(before, rates("x", "60,00", "40,00"))).toBe(false);
 });

@@ -25,6 +25,8 @@ export interface RecordedChange {
   title: string;
   /** A renamed entry has it. */
   newTitle?: string;
+  /** All that changed in the note. */
+  task?: string;
   /** Where the entry lay before the plan, or where a new one was created. */
   relPath: string;
   /** Where it lay after that, when it was elsewhere; `inTrash` once it was deleted. */

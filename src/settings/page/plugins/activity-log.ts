@@ -19,7 +19,9 @@ export function activityLog(log: readonly ActivityEntry[]): string {
   const { isLogShown, isWholeLogShown } = pluginsView;
   const show = t(isLogShown ? "settingsWin.plugins.hide" : "settingsWin.plugins.show");
   const head = row(
-    t("settingsWin.plugins.logTitle", { count: countChanges(log.length) }),
+    t("settingsWin.plugins.logTitle", {
+      count: countChanges(log.flatMap(({ lines }) => lines).length),
+    }),
     "",
     textAction("stPluginsLogShow", show),
   );
@@ -63,10 +65,10 @@ function buttons(id: string, line: ActivityLine | null, canUndo: boolean): strin
   );
 }
 
-function describeChange({ action, title, newTitle, relPath }: ActivityLine): string {
+function describeChange({ action, title, newTitle, task, relPath }: ActivityLine): string {
   const key = `settingsWin.plugins.action.${action.replace(/\W/g, "_")}`;
   const text = t<string>(key);
-  const what = text === key ? action : text;
+  const what = task ? t("settingsWin.plugins.taskChanged", { task }) : text === key ? action : text;
   const folders = relPath.split(/[/\\]/).filter(Boolean).slice(0, -1).join(" / ");
   const where = folders && t("settingsWin.plugins.logIn", { where: folders });
   return newTitle === undefined

@@ -24,7 +24,10 @@ const line = (index: number, title: string, more = {}) => ({
 });
 const PLAN = {
   ...{ id: "p1", at: "2026-01-02T03:04:05Z", pluginId: "uhr", pluginName: "Uhr", canUndo: true },
-  lines: [line(0, "Rose"), line(2, "Alt", { action: "note.rename", newTitle: "<b>Neu" })],
+  lines: [
+    line(0, "Rose", { task: "Gießen" }),
+    line(2, "Alt", { action: "note.rename", newTitle: "<b>Neu" }),
+  ],
 };
 const pluginsApi = {
   list: vi.fn(async () => ({
@@ -224,6 +227,8 @@ test("a plan can be taken back change by change with the keys, or whole, and the
     return shownNow;
   });
   expect(log?.querySelectorAll(".vks-row")).toHaveLength(3);
+  expect(log?.textContent).toContain("Aufgabe „Gießen“ geändert: „Rose“ in A / B");
+  expect(document.querySelector(".vks-window")?.textContent).toContain("Protokoll: 2 Änderungen");
   const [rose, old] = PLAN.lines;
   const undo = { ...PLAN, id: "u1", canUndo: false, lines: [line(0, "Rose", { action: "undo" })] };
   pluginsApi.getActivity.mockResolvedValueOnce({
