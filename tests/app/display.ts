@@ -1,7 +1,7 @@
 // Virtual displays and session buses.
 import { type ChildProcess, spawn } from "node:child_process";
 
-const SCREEN = "1920x1080x24";
+const SCREEN = "1920x1080";
 
 /** Everything that this process starts from now on shows there. Answers what ends it. */
 export async function useOwnDisplay(): Promise<() => void> {
@@ -14,10 +14,9 @@ export async function useOwnDisplay(): Promise<() => void> {
   };
 }
 
-export function startDisplay(processes: ChildProcess[]): Promise<string> {
-  const xvfb = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", SCREEN, "-nolisten", "tcp"], {
-    stdio: ["ignore", "ignore", "inherit", "pipe"],
-  });
+export function startDisplay(processes: ChildProcess[], screen = SCREEN): Promise<string> {
+  const options = ["-displayfd", "3", "-screen", "0", `${screen}x24`, "-nolisten", "tcp"];
+  const xvfb = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "inherit", "pipe"] });
   processes.push(xvfb);
   return firstLine(xvfb.stdio[3] as NodeJS.ReadableStream, xvfb).then((line) => `:${line}`);
 }

@@ -22,10 +22,19 @@ export interface TrayEntry {
   enabled: boolean;
 }
 
-export async function startSession({ panel = true } = {}): Promise<Session> {
+export interface SessionOptions {
+  panel?: boolean;
+  /** Width and height of the display, for example "1368x768". */
+  screen?: string;
+}
+
+export async function startSession({
+  panel = true,
+  screen,
+}: SessionOptions = {}): Promise<Session> {
   const processes: ChildProcess[] = [];
   const environment = {
-    DISPLAY: await startDisplay(processes),
+    DISPLAY: await startDisplay(processes, screen),
     DBUS_SESSION_BUS_ADDRESS: await startBus(processes),
   };
   const env = { ...process.env, ...environment };

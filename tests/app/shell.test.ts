@@ -14,7 +14,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { MAIN_WINDOW_MEMBERS } from "../../src/bridge/common/main-window-members";
 import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
-import { type Session, startSession } from "./session";
+import { type Session, type SessionOptions, startSession } from "./session";
 
 const running: { stop(): unknown }[] = [];
 
@@ -29,7 +29,7 @@ async function start(options: ApplicationOptions): Promise<Application> {
   return application;
 }
 
-async function openSession(options?: { panel: boolean }): Promise<Session> {
+async function openSession(options?: SessionOptions): Promise<Session> {
   const session = await startSession(options);
   running.push(session);
   return session;
@@ -115,6 +115,20 @@ test("stored bounds come back, but not on a monitor that is gone", async () => {
   const second = await start({ state: { ...state, mainWindowBounds: { ...bounds, x: 5000 } } });
   const { width, height } = await second.driver.manage().window().getRect();
   expect([width, height]).toEqual([1280, 800]);
+});
+
+test("a window is no larger than its screen, and one that was small for this comes back", async () => {
+  const { environment } = await openSession({ screen: "1368x768", panel: false });
+  const onSmallScreen = await start({ environment, state: { windowStartBehavior: "centered" } });
+  const { width, height } = await onSmallScreen.driver.manage().window().getRect();
+  expect([width, height]).toEqual([1280, 768]);
+
+  const mainWindowBounds = { x: 20, y: 0, width: 960, height: 540 };
+  const atDoubleSize = await start({
+    environment: { GDK_SCALE: "2" },
+    state: { windowStartBehavior: "restore", mainWindowBounds },
+  });
+  expect(await atDoubleSize.driver.manage().window().getRect()).toEqual(mainWindowBounds);
 });
 
 test("the page gets the bridge's members and nothing else of the back end", async () => {

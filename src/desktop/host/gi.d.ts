@@ -339,6 +339,7 @@ declare module "gi://Gdk?version=3.0" {
       get_default_screen(): GObject.Object;
       get_default_seat(): { get_pointer(): Device };
       get_monitor(index: number): Monitor;
+      get_monitor_at_point(x: number, y: number): Monitor;
       get_monitor_at_window(window: Window): Monitor;
       get_n_monitors(): number;
     }
@@ -434,6 +435,7 @@ declare module "gi://GdkX11?version=3.0" {
   import type Gdk from "gi://Gdk?version=3.0";
 
   namespace GdkX11 {
+    class X11Display extends Gdk.Display {}
     class X11Window extends Gdk.Window {}
     function x11_get_server_time(window: X11Window): number;
   }

@@ -1,15 +1,26 @@
 // Work areas of all displays.
 import Gdk from "gi://Gdk?version=3.0";
+import GdkX11 from "gi://GdkX11?version=3.0";
 import type { Rectangle } from "../desktop";
+
+/** Wayland doesn't tell what panels take of a display, so this much is left to them. */
+const ROOM_FOR_PANELS = 80;
+
+export const isWayland = () => !(Gdk.Display.get_default() instanceof GdkX11.X11Display);
 
 export function readScreens(): Rectangle[] {
   const display = Gdk.Display.get_default();
   const areas: Rectangle[] = [];
   for (let index = 0; index < display.get_n_monitors(); index++) {
-    const { x, y, width, height } = display.get_monitor(index).get_workarea();
-    areas.push({ x, y, width, height });
+    areas.push(areaOf(display.get_monitor(index)));
   }
   return areas;
+}
+
+export function areaOf(monitor: Gdk.Monitor): Rectangle {
+  const { x, y, width, height } = monitor.get_workarea();
+  const panels = isWayland() ? ROOM_FOR_PANELS : 0;
+  return { x, y, width: width - panels, height: height - panels };
 }
 
 export function followScreens(onChange: (screens: Rectangle[]) => void): void {

@@ -3,7 +3,7 @@ import Gdk from "gi://Gdk?version=3.0";
 import GdkX11 from "gi://GdkX11?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
-import type { EditCommand, WindowState } from "../desktop";
+import type { EditCommand, Rectangle, WindowState } from "../desktop";
 import { DRAGGED, type WindowRequest } from "../page/relay-names";
 import type {
   HostMenuItem,
@@ -25,6 +25,7 @@ import { setSpellCheckLanguages } from "./spelling";
 import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
+import { center, fitInto, fixSize, keepAboveEdge, type Size, workAreaOf } from "./window-place";
 import { type EmitWindowEvent, followWindowState } from "./window-state";
 
 export interface HostWindow {
@@ -95,6 +96,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   const children = createChildViews(page, context, host, inputOrder.include);
   window.add(children.overlay);
   view.show();
+  let leastSize = options.minimumSize;
   setSize();
 
   let ready = false;
@@ -109,26 +111,47 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   page.load();
 
   function setSize(): void {
-    const { minimumSize, bounds: wanted } = options;
-    const size = wanted ?? minimumSize ?? { width: 800, height: 600 };
-    if (resizable) window.set_default_size(size.width, size.height);
-    else setContentSize(size.width, size.height);
-    if (minimumSize) children.overlay.set_size_request(minimumSize.width, minimumSize.height);
-    if (wanted?.x !== undefined && wanted.y !== undefined) window.move(wanted.x, wanted.y);
+    const { bounds, minimumSize } = options;
+    const wanted = bounds ?? minimumSize ?? { width: 800, height: 600 };
+    if (!resizable) setContentSize(wanted.width, wanted.height);
+    else setSizeWithin(workAreaOf(window, bounds), wanted);
+  }
+
+  function setSizeWithin(area: Rectangle, wanted: Size & Partial<Rectangle>): void {
+    const { width, height } = fitInto(area, wanted);
+    window.set_default_size(width, height);
+    limitMinimumSize(area);
+    if (wanted.x === undefined || wanted.y === undefined) return;
+    // Where it is cut to fit, it fills the screen from end to end.
+    window.move(
+      width < wanted.width ? area.x : wanted.x,
+      height < wanted.height ? area.y : wanted.y,
+    );
+  }
+
+  /** A window that can't become as small as its screen can't be maximised there either. */
+  function limitMinimumSize(area: Size): void {
+    if (!leastSize) return;
+    const { width, height } = fitInto(area, leastSize);
+    leastSize = { width, height };
+    children.overlay.set_size_request(width, height);
   }
 
   /** Made for its page: where the desktop's text is large, the window is large with it. */
   function setContentSize(pageWidth: number, pageHeight: number): void {
     const wanted = toWindowPixels({ width: pageWidth, height: pageHeight });
-    const area = workAreaOf(window);
-    const width = Math.min(wanted.width, area.width);
-    const height = Math.min(wanted.height, area.height);
-    if (!resizable) fixSize(window, width, height);
-    window.resize(width, height);
-    keepAboveEdge(window, height);
+    const size = fitInto(workAreaOf(window), wanted);
+    if (!resizable) fixSize(window, size);
+    window.resize(size.width, size.height);
+    keepAboveEdge(window, size.height);
   }
 
   function followSignals(): void {
+    // It may have come to a smaller screen.
+    window.connect("configure-event", () => {
+      limitMinimumSize(workAreaOf(window));
+      return false;
+    });
     window.connect("notify::is-active", () => {
       // The engine has one spell checker for all windows; it serves the one in use.
       if (window.is_active) context.set_spell_checking_enabled(spellCheck);
@@ -279,43 +302,4 @@ function currentTime(window: Gtk.Window): number {
   return surface instanceof GdkX11.X11Window
     ? GdkX11.x11_get_server_time(surface)
     : Gdk.CURRENT_TIME;
-}
-
-/** GTK's own way takes the size of the page, which grows with its window and never shrinks again. */
-function fixSize(window: Gtk.Window, width: number, height: number): void {
-  const size = new Gdk.Geometry();
-  size.min_width = size.max_width = width;
-  size.min_height = size.max_height = height;
-  window.set_geometry_hints(null, size, Gdk.WindowHints.MIN_SIZE | Gdk.WindowHints.MAX_SIZE);
-}
-
-function center(window: Gtk.Window): void {
-  const surface = window.get_window();
-  if (!surface || !window.get_visible()) {
-    window.set_position(Gtk.WindowPosition.CENTER);
-    return;
-  }
-  const area = workAreaOf(window);
-  const [width, height] = window.get_size();
-  window.move(
-    Math.round(area.x + (area.width - width) / 2),
-    Math.round(area.y + (area.height - height) / 2),
-  );
-}
-
-/** A window that grows moves up, before its lower end leaves the display. */
-function keepAboveEdge(window: Gtk.Window, height: number): void {
-  const surface = window.get_window();
-  if (!surface || !window.get_visible()) return;
-  const area = workAreaOf(window);
-  const [x, y] = window.get_position();
-  const lowest = Math.max(area.y, area.y + area.height - height);
-  if (y > lowest) window.move(x, lowest);
-}
-
-function workAreaOf(window: Gtk.Window): Gdk.Rectangle {
-  const display = Gdk.Display.get_default();
-  const surface = window.get_window();
-  const monitor = surface ? display.get_monitor_at_window(surface) : display.get_monitor(0);
-  return monitor.get_workarea();
 }

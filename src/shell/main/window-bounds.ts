@@ -26,13 +26,19 @@ export function getRestoredWindowBounds(screens: Rectangle[]): Rectangle | undef
   const { x, y, width, height } = stored ?? {};
   if (![x, y, width, height].every(Number.isFinite)) return undefined;
   const bounds = { x, y, width, height } as Rectangle;
-  if (bounds.width < MINIMUM_SIZE.width || bounds.height < MINIMUM_SIZE.height) return undefined;
-  const reachable = screens.some(
+  const fits = screens.some(
     (screen) =>
+      isLargeEnough(bounds.width, screen.width, MINIMUM_SIZE.width) &&
+      isLargeEnough(bounds.height, screen.height, MINIMUM_SIZE.height) &&
       overlap(bounds.x, bounds.width, screen.x, screen.width) >= REQUIRED_OVERLAP.x &&
       overlap(bounds.y, bounds.height, screen.y, screen.height) >= REQUIRED_OVERLAP.y,
   );
-  return reachable ? bounds : undefined;
+  return fits ? bounds : undefined;
+}
+
+/** On a screen that is smaller than the minimum, a window has to be small as well. */
+function isLargeEnough(length: number, available: number, least: number): boolean {
+  return length >= least || available < least;
 }
 
 /** The bounds of a maximised window are left out, so that a later restore returns to the last normal ones. */
