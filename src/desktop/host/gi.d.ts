@@ -356,6 +356,7 @@ declare module "gi://Gdk?version=3.0" {
     }
     class Window extends GObject.Object {
       get_state(): number;
+      resize(width: number, height: number): void;
       get_cursor(): Cursor | null;
       set_cursor(cursor: Cursor | null): void;
       get_display(): Display;

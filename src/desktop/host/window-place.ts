@@ -4,6 +4,8 @@ import Gtk from "gi://Gtk?version=3.0";
 import type { Rectangle } from "../desktop";
 import { areaOf } from "./screens";
 
+const LARGE = Gdk.WindowState.MAXIMIZED | Gdk.WindowState.FULLSCREEN;
+
 export type Size = Pick<Rectangle, "width" | "height">;
 
 /** Of the screen that the window is on, or will open on: at its `place`, else where the mouse is. */
@@ -53,4 +55,24 @@ export function keepAboveEdge(window: Gtk.Window, height: number): void {
   const [x, y] = window.get_position();
   const lowest = Math.max(area.y, area.y + area.height - height);
   if (y > lowest) window.move(x, lowest);
+}
+
+export function resizeHidden(window: Gtk.Window, { width, height }: Size): void {
+  window.resize(width, height);
+  // GTK may see no change in it, and Wayland then takes the last size that was seen, also a maximised one.
+  window.get_window()?.resize(width, height);
+}
+
+/** Call before a window shows itself maximised: the window manager doesn't know its normal place. */
+export function moveWhenNormal(window: Gtk.Window, { x, y }: Rectangle): void {
+  let wasLarge = false;
+  const watch = window.connect("window-state-event", () => {
+    const isLarge = ((window.get_window()?.get_state() ?? 0) & LARGE) !== 0;
+    if (wasLarge && !isLarge) {
+      window.disconnect(watch);
+      if (window.get_visible()) window.move(x, y);
+    }
+    wasLarge ||= isLarge;
+    return false;
+  });
 }

@@ -25,7 +25,16 @@ import { setSpellCheckLanguages } from "./spelling";
 import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
 import { watchEdges } from "./window-edges";
-import { center, fitInto, fixSize, keepAboveEdge, type Size, workAreaOf } from "./window-place";
+import {
+  center,
+  fitInto,
+  fixSize,
+  keepAboveEdge,
+  moveWhenNormal,
+  resizeHidden,
+  type Size,
+  workAreaOf,
+} from "./window-place";
 import { type EmitWindowEvent, followWindowState } from "./window-state";
 
 export interface HostWindow {
@@ -218,7 +227,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
         if (normal && !state.visible) {
           // Window managers place a window anew when it comes back, and forget its normal size.
           window.move(normal.x, normal.y);
-          if (resizable) window.resize(normal.width, normal.height);
+          if (resizable) resizeHidden(window, normal);
+          if (state.maximized || state.fullScreen) moveWhenNormal(window, normal);
         }
         window.show();
       },
