@@ -52,7 +52,8 @@ export interface WindowOptions {
   minimumSize?: { width: number; height: number };
   /** Shown until the page paints, as "#rrggbb". */
   background: string;
-  icon?: string;
+  /** Files of one picture in several sizes. Panels can't use large ones. */
+  icons?: string[];
   /** The size of a window that can't be resized is in its page's pixels. */
   resizable?: boolean;
   /** Makes the window a modal child. */

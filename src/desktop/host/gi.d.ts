@@ -446,6 +446,7 @@ declare module "gi://GdkX11?version=3.0" {
 declare module "gi://Gtk?version=3.0" {
   import type cairo from "gi://cairo";
   import type Gdk from "gi://Gdk?version=3.0";
+  import type GdkPixbuf from "gi://GdkPixbuf?version=2.0";
   import type GObject from "gi://GObject";
 
   namespace Gtk {
@@ -488,7 +489,7 @@ declare module "gi://Gtk?version=3.0" {
       constructor(properties: { title: string; decorated: boolean });
       readonly is_active: boolean;
       add(child: Widget): void;
-      set_icon_from_file(path: string): void;
+      set_icon_list(pictures: GdkPixbuf.Pixbuf[]): void;
       set_skip_taskbar_hint(skip: boolean): void;
       set_transient_for(parent: Window): void;
       set_modal(modal: boolean): void;

@@ -2,7 +2,7 @@
 // native message handlers.
 import { messageOf } from "../../basics/common/errors";
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
-import { REDRAWN, REQUEST } from "../page/relay-names";
+import { POINTER_LEFT, REDRAWN, REQUEST } from "../page/relay-names";
 import { completeFileEvents } from "./relay-files";
 import { tellPresses } from "./relay-presses";
 
@@ -32,6 +32,12 @@ document.addEventListener(REQUEST, async (event) => {
     detail = { error: messageOf(error) };
   }
   document.dispatchEvent(new CustomEvent(answer, { detail }));
+});
+
+// The engine leaves this out where the pointer goes at once, or the window moves away from under it.
+document.addEventListener(POINTER_LEFT, () => {
+  const target = [...document.querySelectorAll(":hover")].at(-1);
+  target?.dispatchEvent(new PointerEvent("pointerout", { bubbles: true }));
 });
 
 let isRedrawn = false;

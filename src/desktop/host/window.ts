@@ -1,10 +1,11 @@
 // One frameless window with its page.
 import Gdk from "gi://Gdk?version=3.0";
+import GdkPixbuf from "gi://GdkPixbuf?version=2.0";
 import GdkX11 from "gi://GdkX11?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { EditCommand, Rectangle, WindowState } from "../desktop";
-import { DRAGGED, type WindowRequest } from "../page/relay-names";
+import { DRAGGED, POINTER_LEFT, type WindowRequest } from "../page/relay-names";
 import type {
   HostMenuItem,
   HostOptions,
@@ -59,7 +60,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   const { options, host, context, parent, emit } = parts;
   const resizable = options.resizable ?? true;
   const window = new Gtk.Window({ title: options.title ?? "", decorated: false });
-  if (options.icon) window.set_icon_from_file(options.icon);
+  window.set_icon_list((options.icons ?? []).map((file) => GdkPixbuf.Pixbuf.new_from_file(file)));
   if (options.skipTaskbar) window.set_skip_taskbar_hint(true);
   if (parent) {
     window.set_transient_for(parent);
@@ -178,6 +179,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
       const item = findPressedItem(parts.getMenu(), event);
       if (item) parts.choose(item);
       return item !== undefined;
+    });
+    view.connect("leave-notify-event", () => {
+      tellPage(view, POINTER_LEFT, null);
+      return false;
     });
     view.connect("web-process-terminated", (_view, reason) => {
       const name = TERMINATION_REASONS[reason];

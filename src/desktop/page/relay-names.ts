@@ -17,6 +17,9 @@ export const CHILD_VIEW = "vrelka-relay-child-view";
 /** The page gets another height by one pixel, only to be drawn anew. Only the relay listens. */
 export const REDRAWN = "vrelka-relay-redrawn";
 
+/** The pointer is no longer over the page. Only the relay listens. */
+export const POINTER_LEFT = "vrelka-relay-pointer-left";
+
 /** Detail: a `ChildPageOrder`. Only the page around a child view's frame hears it. */
 export const CHILD_PAGE = "vrelka-relay-child-page";
 

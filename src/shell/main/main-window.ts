@@ -22,6 +22,7 @@ import {
 } from "./window-bounds";
 
 const PAGE = "main-window.html";
+const ICON_SIZES = [16, 32, 48, 64, 128];
 const STATE_SAVE_DELAY = 250;
 /** A page that crashes again so soon would only go on crashing. */
 const CRASH_PAUSE = 10_000;
@@ -40,7 +41,7 @@ export function createMainWindow(shell: Shell): void {
     bounds: bounds ?? DEFAULT_SIZE,
     minimumSize: MINIMUM_SIZE,
     background: light ? "#f5f4f2" : "#0a0d12",
-    icon: `${shell.paths.icons}/512x512.png`,
+    icons: windowIcons(shell),
     resizable: true,
     spellCheck: true,
     developerTools: shell.dev,
@@ -88,6 +89,10 @@ function shouldStartHidden(shell: Shell): boolean {
     return false;
   }
   return wanted;
+}
+
+export function windowIcons({ paths }: Shell): string[] {
+  return ICON_SIZES.map((size) => `${paths.icons}/${size}x${size}.png`);
 }
 
 export function sendFirstUpdateStatus(shell: Shell, window: DesktopWindow): void {

@@ -4,7 +4,7 @@ import { WIZARD_MEMBERS } from "../../bridge/common/wizard-members";
 import { connectWindow } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
-import { reloadAfterCrash, sendFirstUpdateStatus } from "./main-window";
+import { reloadAfterCrash, sendFirstUpdateStatus, windowIcons } from "./main-window";
 import { secureWindowNavigation } from "./navigation-security";
 import { requestQuit } from "./quit";
 import { liveWindow, type Shell } from "./shell";
@@ -21,7 +21,7 @@ export function createWizardWindow(shell: Shell, parent?: DesktopWindow): void {
     title: "Vrelka-Wiki",
     bounds: WIZARD_SIZE,
     background: "#1A1B1D",
-    icon: `${shell.paths.icons}/512x512.png`,
+    icons: windowIcons(shell),
     resizable: false,
     developerTools: shell.dev,
     ...(liveWindow(parent) ? { parent } : {}),

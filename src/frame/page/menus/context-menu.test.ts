@@ -67,7 +67,7 @@ describe("a menu", () => {
     expect(dismissed).toHaveBeenCalledTimes(1);
   });
 
-  it("closes for another one, for a press outside and, without dismissal, for a choice", () => {
+  it("closes for another one, a press outside, another window and, without dismissal, for a choice", () => {
     const dismissed: string[] = [];
     const open = (name: string) => createHtmlContextMenu({ onDismiss: () => dismissed.push(name) });
     open("first");
@@ -76,8 +76,10 @@ describe("a menu", () => {
     second.dispatchEvent(new Event("pointerdown", { bubbles: true }));
     expect(isContextMenuOpen()).toBe(true);
     document.body.dispatchEvent(new Event("pointerdown"));
-    closeHtmlContextMenu(open("third"), { reason: "action" });
-    expect(dismissed).toEqual(["first", "second"]);
+    open("third");
+    window.dispatchEvent(new Event("blur"));
+    closeHtmlContextMenu(open("fourth"), { reason: "action" });
+    expect(dismissed).toEqual(["first", "second", "third"]);
     expect(isContextMenuOpen()).toBe(false);
   });
 

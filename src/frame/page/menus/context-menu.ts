@@ -70,6 +70,8 @@ export function manageHtmlContextMenu(
     if (!menu.contains(target as Node)) closeHtmlContextMenu(menu);
   };
   document.addEventListener("pointerdown", closeOnPressOutside, { capture: true, signal });
+  // Another window has the keys now.
+  window.addEventListener("blur", () => closeHtmlContextMenu(menu), { signal });
   // A dialog that came by itself, which the menu would hide while presses go through to it.
   const closeForDialog = ({ target }: Event) => {
     const isBelow = !menu.contains(target as Node);
