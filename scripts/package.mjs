@@ -112,6 +112,7 @@ Comment[en]=Personal wiki made of Markdown files
 Exec=vrelka-wiki
 Icon=vrelka-wiki
 Categories=Office;Utility;
+StartupNotify=true
 StartupWMClass=vrelka-wiki
 X-AppImage-Version=${version}
 `;

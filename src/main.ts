@@ -108,8 +108,8 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   });
   reportInstallation(APPLICATION, join(SCRIPTS, "pages"));
 
-  const instanceLock = await acquireSingleInstance(userData, () => {
-    if (running) revealApplication(running);
+  const instanceLock = await acquireSingleInstance(userData, (activationToken) => {
+    if (running) revealApplication(running, activationToken);
   });
   if (!instanceLock) return;
 

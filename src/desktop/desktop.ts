@@ -29,6 +29,8 @@ export interface Desktop {
   openExternal(url: string): Promise<void>;
   /** Opens a file or folder with the user's default program. */
   openPath(path: string): Promise<void>;
+  /** For the next window that is focused: the desktop's permission to come to the front. */
+  keepActivationToken(token: string): void;
   /** Ends the window host. Windows still open vanish without asking their pages. */
   shutDown(): Promise<void>;
   /** The host ended without `shutDown`: nothing can be shown any more. */

@@ -69,6 +69,7 @@ export interface HostFunctions {
   ): Promise<string | null>;
   showMessage(options: Omit<MessageOptions, "parent">, parent?: number): Promise<number>;
   openAddress(url: string): Promise<void>;
+  keepActivationToken(token: string): void;
   readClipboard(): Promise<string>;
   writeClipboard(text: string): void;
   hasSecretService(): Promise<boolean>;

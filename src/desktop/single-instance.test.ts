@@ -52,12 +52,13 @@ test("lets one of several simultaneous starts win, and the next one after it was
   expect((await startInstance(userData)).won).toBe(true);
 });
 
-test("tells the first instance of the second, and can be released", async () => {
+test("tells the first instance of the second with its activation token, and can be released", async () => {
+  vi.stubEnv("XDG_ACTIVATION_TOKEN", "token");
   const userData = join(folder, "own");
   const onSecondInstance = vi.fn();
   const lock = await acquireSingleInstance(userData, onSecondInstance);
   expect(await acquireSingleInstance(userData, () => {})).toBeUndefined();
-  expect(onSecondInstance).toHaveBeenCalledOnce();
+  expect(onSecondInstance.mock.calls).toEqual([["token"]]);
   expect(await acquireSingleInstance(join(folder, "other"), () => {})).toBeDefined();
   lock?.release();
   expect(await acquireSingleInstance(userData, () => {})).toBeDefined();

@@ -4,6 +4,9 @@ import { mkdirSync, realpathSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { setTimeout as delay } from "node:timers/promises";
 
+/** Gets the second start's permission to bring a window to the front, or an empty text. */
+type OnSecondInstance = (activationToken: string) => void;
+
 export interface InstanceLock {
   release(): void;
 }
@@ -19,7 +22,7 @@ const ANSWER_TIME = 2000;
  */
 export async function acquireSingleInstance(
   userDataFolder: string,
-  onSecondInstance: () => void,
+  onSecondInstance: OnSecondInstance,
 ): Promise<InstanceLock | undefined> {
   mkdirSync(userDataFolder, { recursive: true });
   const folder = createHash("sha256").update(realpathSync(userDataFolder)).digest("hex");
@@ -28,9 +31,12 @@ export async function acquireSingleInstance(
   return server && { release: () => void server.close() };
 }
 
-async function listen(address: string, onConnection: () => void): Promise<Server | undefined> {
+async function listen(
+  address: string,
+  onSecondInstance: OnSecondInstance,
+): Promise<Server | undefined> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    const server = await tryToListen(address, onConnection);
+    const server = await tryToListen(address, onSecondInstance);
     if (server) return server;
     if (await notify(address)) return undefined;
     // The other one ended between the two steps.
@@ -39,12 +45,21 @@ async function listen(address: string, onConnection: () => void): Promise<Server
   return undefined;
 }
 
-function tryToListen(address: string, onConnection: () => void): Promise<Server | undefined> {
+function tryToListen(
+  address: string,
+  onSecondInstance: OnSecondInstance,
+): Promise<Server | undefined> {
   return new Promise((resolve, reject) => {
-    const server = createServer((socket) => {
+    const server = createServer({ allowHalfOpen: true }, (socket) => {
+      let token = "";
       socket.on("error", () => {});
-      socket.end("here");
-      onConnection();
+      socket.setEncoding("utf8").on("data", (part: string) => {
+        token += part;
+      });
+      socket.once("end", () => {
+        socket.end("here");
+        onSecondInstance(token);
+      });
     });
     server.once("error", (error: NodeJS.ErrnoException) => {
       if (error.code === "EADDRINUSE") resolve(undefined);
@@ -61,6 +76,8 @@ function tryToListen(address: string, onConnection: () => void): Promise<Server 
 function notify(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address);
+    // Older desktops know only the second name.
+    socket.end(process.env.XDG_ACTIVATION_TOKEN || process.env.DESKTOP_STARTUP_ID || "");
     socket.once("data", () => resolve(true));
     socket.once("error", () => resolve(false));
     socket.once("close", () => resolve(false));

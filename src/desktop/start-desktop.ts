@@ -119,6 +119,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
     },
     openExternal: (url) => host.ask("openAddress", url),
     openPath: (path) => host.ask("openAddress", path),
+    keepActivationToken: (token) => host.tell("keepActivationToken", token),
     async shutDown() {
       shuttingDown = true;
       host.tell("quit");

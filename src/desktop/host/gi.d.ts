@@ -502,6 +502,7 @@ declare module "gi://Gtk?version=3.0" {
       move(x: number, y: number): void;
       resize(width: number, height: number): void;
       present_with_time(time: number): void;
+      set_startup_id(id: string): void;
       iconify(): void;
       deiconify(): void;
       maximize(): void;

@@ -14,6 +14,7 @@ import {
   type HostWindowFunctions,
   NO_DISPLAY,
 } from "../protocol";
+import { keepActivationToken } from "./activation";
 import { serveAddresses } from "./addresses";
 import { connectBackEnd } from "./back-end";
 import { keepClipboard, readClipboard, writeClipboard } from "./clipboard";
@@ -103,6 +104,7 @@ const functions: HostFunctions = {
   chooseFile: (kind, options, parent) => chooseFile(kind, options, visibleWindow(parent)),
   showMessage: (options, parent) => showMessage(options, visibleWindow(parent)),
   openAddress,
+  keepActivationToken,
   readClipboard,
   writeClipboard,
   hasSecretService,

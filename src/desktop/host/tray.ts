@@ -3,6 +3,7 @@ import GdkPixbuf from "gi://GdkPixbuf?version=2.0";
 import Gio from "gi://Gio";
 import GLib from "gi://GLib";
 import type { HostMenuItem, HostTrayOptions } from "../protocol";
+import { keepActivationToken } from "./activation";
 import type { ChooseItem } from "./menu";
 import { createMenuService } from "./menu-service";
 import { waitFor } from "./wait-for";
@@ -26,6 +27,7 @@ const ITEM_INTERFACE = `<node><interface name="org.kde.StatusNotifierItem">
   <property name="ItemIsMenu" type="b" access="read"/>
   <property name="Menu" type="o" access="read"/>
   <method name="Activate"><arg type="i"/><arg type="i"/></method>
+  <method name="ProvideXdgActivationToken"><arg type="s"/></method>
   <method name="SecondaryActivate"><arg type="i"/><arg type="i"/></method>
   <method name="ContextMenu"><arg type="i"/><arg type="i"/></method>
   <method name="Scroll"><arg type="i"/><arg type="s"/></method>
@@ -72,6 +74,8 @@ export async function createHostTray(
     get ToolTip() {
       return ["", [], text, ""];
     },
+    // Panels call it before any of the others.
+    ProvideXdgActivationToken: keepActivationToken,
     Activate: activate,
     SecondaryActivate: activate,
     ContextMenu() {},

@@ -12,6 +12,7 @@ import type {
   HostWindowFunctions,
   HostWindowOptions,
 } from "../protocol";
+import { useActivationToken } from "./activation";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
 import { isButtonHeld } from "./held-button";
@@ -238,7 +239,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
         window.show();
       },
       hide: () => window.hide(),
-      focus: () => window.present_with_time(currentTime(window)),
+      focus() {
+        useActivationToken(window);
+        window.present_with_time(currentTime(window));
+      },
       minimize: () => window.iconify(),
       restore: () => window.deiconify(),
       maximize: () => window.maximize(),

@@ -106,7 +106,8 @@ export function revealExistingWindow(window: DesktopWindow | undefined): boolean
 }
 
 /** For a second start: the main window, or whichever window is open instead. */
-export function revealApplication(shell: Shell): void {
+export function revealApplication(shell: Shell, activationToken: string): void {
+  shell.desktop.keepActivationToken(activationToken);
   shell.isAskedFor = true;
   if (!revealExistingWindow(shell.mainWindow)) revealExistingWindow(shell.desktop.windows()[0]);
 }
