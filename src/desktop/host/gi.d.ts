@@ -478,6 +478,7 @@ declare module "gi://Gtk?version=3.0" {
       get_allocated_height(): number;
       set_size_request(width: number, height: number): void;
     }
+    class Box extends Widget {}
     class Overlay extends Widget {
       add_overlay(widget: Widget): void;
       reorder_overlay(widget: Widget, index: number): void;
@@ -489,6 +490,7 @@ declare module "gi://Gtk?version=3.0" {
       constructor(properties: { title: string; decorated: boolean });
       readonly is_active: boolean;
       add(child: Widget): void;
+      set_titlebar(bar: Widget): void;
       set_icon_list(pictures: GdkPixbuf.Pixbuf[]): void;
       set_skip_taskbar_hint(skip: boolean): void;
       set_transient_for(parent: Window): void;

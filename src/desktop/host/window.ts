@@ -23,6 +23,7 @@ import { createPage, type HostPage } from "./page";
 import { restrictPage } from "./page-rules";
 import { printToPdf } from "./print";
 import { tellPage } from "./relay-world";
+import { isWayland } from "./screens";
 import { setSpellCheckLanguages } from "./spelling";
 import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
@@ -61,6 +62,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   const { options, host, context, parent, emit } = parts;
   const resizable = options.resizable ?? true;
   const window = new Gtk.Window({ title: options.title ?? "", decorated: false });
+  // Without a title bar of its own, Wayland's desktops are asked for one of theirs.
+  if (isWayland()) window.set_titlebar(new Gtk.Box());
   window.set_icon_list((options.icons ?? []).map((file) => GdkPixbuf.Pixbuf.new_from_file(file)));
   if (options.skipTaskbar) window.set_skip_taskbar_hint(true);
   if (parent) {
