@@ -39,13 +39,16 @@ export const PACKAGING = {
   "liblzo2-dev": "~/liblzo2.a",
 };
 
+const INSTALL = ["apt-get", "install", "-y", "--no-install-recommends"];
+/** None of their services runs by itself. */
+const INSTALL_FOR_TESTS = ["sh", "scripts/install-for-tests.sh"];
+
 export function setUp({ tests = false, packaging = tests } = {}) {
   // First, because they may need the user.
-  installSystemPackages({
-    ...SYSTEM_PACKAGES,
-    ...(packaging && PACKAGING),
-    ...(tests && TESTS),
-  });
+  installSystemPackages([
+    [INSTALL, { ...SYSTEM_PACKAGES, ...(packaging && PACKAGING) }],
+    [INSTALL_FOR_TESTS, tests ? TESTS : {}],
+  ]);
   installNodePackages();
 }
 
@@ -57,24 +60,24 @@ export function installNodePackages() {
   run("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"]);
 }
 
-function installSystemPackages(packages) {
-  const missing = missingPackages(packages);
-  if (missing.length === 0) return;
-  const install = ["apt-get", "install", "-y", "--no-install-recommends", ...missing];
+function installSystemPackages(wanted) {
+  const commands = wanted.flatMap(([install, packages]) => {
+    const missing = missingPackages(packages);
+    return missing.length > 0 ? [[...install, ...missing]] : [];
+  });
+  if (commands.length === 0) return;
   const isRoot = process.getuid?.() === 0;
   const canAsk = process.stdin.isTTY && existsSync("/usr/bin/sudo");
   if (!existsSync("/usr/bin/apt-get") || !(isRoot || canAsk)) {
-    console.error(
-      `Es fehlen Systempakete. Bitte einmal installieren:\n\n  sudo ${install.join(" ")}\n`,
-    );
+    const lines = commands.map((command) => `  sudo ${command.join(" ")}\n`).join("");
+    console.error(`Es fehlen Systempakete. Bitte einmal installieren:\n\n${lines}`);
     process.exit(1);
   }
-  console.log(`Systempakete werden installiert: ${missing.join(", ")}`);
-  const [first, ...rest] = isRoot ? [] : ["sudo"];
-  const asRoot = (command) =>
-    run(first ?? command[0], first ? [...rest, ...command] : command.slice(1));
-  asRoot(["apt-get", "update", "-q"]);
-  asRoot(install);
+  console.log("Fehlende Systempakete werden installiert …");
+  for (const command of [["apt-get", "update", "-q"], ...commands]) {
+    const [program, ...args] = isRoot ? command : ["sudo", ...command];
+    run(program, args);
+  }
 }
 
 function run(command, args) {
