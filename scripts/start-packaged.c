@@ -25,6 +25,15 @@
 static char folder[PATH_MAX];
 static int damaged;
 
+// In German, then in English: no room to unpack, and a damaged file.
+static char *const FAILURES[2][2] = {
+    {"Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.",
+     "Diese Datei von Vrelka-Wiki ist unvollständig. Bitte lade sie noch einmal herunter."},
+    {"Vrelka-Wiki can't unpack itself: /var/tmp and /tmp are full or locked.",
+     "This Vrelka-Wiki file is incomplete. Please download it again."},
+};
+
+static int speaks_english(void);
 static const char *user_cache(void);
 static int unpack(const char *self, const char *place);
 static void remove_after(int application);
@@ -44,8 +53,7 @@ int main(int argc, char **argv) {
   int application = syscall(SYS_pidfd_open, getpid(), 0);
   if (!unpacked || application < 0) {
     if (unpacked) remove_folder();
-    show(damaged ? "Diese Datei von Vrelka-Wiki ist unvollständig. Bitte lade sie noch einmal herunter."
-                 : "Vrelka-Wiki kann sich nicht entpacken: /var/tmp und /tmp sind voll oder gesperrt.");
+    show(FAILURES[speaks_english()][damaged]);
     return 1;
   }
   if (fork() == 0) remove_after(application);
@@ -58,6 +66,16 @@ int main(int argc, char **argv) {
   snprintf(start, sizeof start, "%s/AppRun", folder);
   execv(start, argv);
   return perror(start), 1;
+}
+
+// As in the application, German stands in for every other language.
+static int speaks_english(void) {
+  const char *settings[] = {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"};
+  for (int setting = 0; setting < 4; setting++) {
+    const char *language = getenv(settings[setting]);
+    if (language && *language) return strncmp(language, "en", 2) == 0;
+  }
+  return 0;
 }
 
 // After a double click nobody sees the console.

@@ -158,12 +158,12 @@ test("the file alone starts the application, takes clips, and gives way to a new
 });
 
 /** What the file tells a user who sees no console. */
-function messageOf(path: string): string {
+function messageOf(path: string, language = "de"): string {
   const message = join(folder, "message");
   const program = join(folder, "zenity");
   writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > ${message}\n`);
   chmodSync(program, 0o755);
-  const env = { ...process.env, PATH: folder, XDG_CONFIG_HOME: folder };
+  const env = { ...process.env, LANGUAGE: language, PATH: folder, XDG_CONFIG_HOME: folder };
   expect(spawnSync(path, { env }).status).toBe(1);
   return readFileSync(message, "utf8");
 }
@@ -172,11 +172,12 @@ test("without the system's packages the file shows the command that installs the
   expect(messageOf(file)).toMatch(/--entry-text=sudo apt-get install gjs gir1.2-gtk/);
 });
 
-test("a file that was not downloaded to its end says so", () => {
+test("a file that was not downloaded to its end says so in the system's language", () => {
   const part = join(folder, "part");
   copyFileSync(file, part);
   truncateSync(part, statSync(part).size - 1_000_000);
   expect(messageOf(part)).toContain("noch einmal herunter");
+  expect(messageOf(part, "en_GB:en")).toContain("download it again");
 });
 
 test("a release takes no signature of an earlier file, nor another key for the extension", () => {
