@@ -111,8 +111,6 @@ export interface HostWindowFunctions extends PlainWindowFunctions {
   /** Asks the page's unload guard, then closes. */
   close(): Promise<void>;
   reload(force: boolean): Promise<void>;
-  /** The text comes as bytes. */
-  post(): void;
   runScript(source: string): Promise<string | null>;
   popUpMenu(items: HostMenuItem[], x: number, y: number): void;
   /** Number of the process that draws the page, as far as it can be told. */

@@ -158,8 +158,10 @@ async function handle({ target, name, arguments: args }: Call, bytes: Uint8Array
   const window = windows.get(target);
   // It may have closed while the call was on its way.
   if (!window) return {};
-  if (name === "post") window.page.post(bytes);
-  return { value: await call(window.functions, name, args) };
+  // The only one whose text comes as bytes.
+  if (name !== "post") return { value: await call(window.functions, name, args) };
+  window.page.post(bytes);
+  return {};
 }
 
 function call(owner: HostFunctions | HostWindowFunctions, name: string, args: unknown[]): unknown {

@@ -269,7 +269,6 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
         if (reloading) page.reload();
         else emit("unload-refused");
       },
-      post: () => {},
       runScript: page.runScript,
       async runEditCommand(command) {
         const taken = await page.runScript(offerEditCommand(command));
