@@ -4,6 +4,27 @@
 /** A hand trembles. */
 const TREMBLING_PX = 20;
 
+interface Place {
+  x: number;
+  y: number;
+}
+
+/** Nothing while the pointer may be elsewhere, over a panel for instance. */
+let pointer: Place | undefined;
+
+const forgetPointer = () => {
+  pointer = undefined;
+};
+window.addEventListener("blur", forgetPointer);
+document.documentElement.addEventListener("mouseleave", forgetPointer);
+for (const type of ["mousemove", "mousedown"] as const) {
+  window.addEventListener(type, followPointer, { capture: true, passive: true });
+}
+
+function followPointer({ screenX: x, screenY: y }: MouseEvent): void {
+  pointer = { x, y };
+}
+
 /**
  * Until the pointer has gone somewhere it presses none of these buttons, nor gives them the focus. Keys
  * and screen readers do, which click without a pointer. Answers how to end it.
@@ -11,12 +32,10 @@ const TREMBLING_PX = 20;
 export function refuseCalmClicks(dialog: HTMLElement, buttons: string): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
-  // Where it was before, perhaps over a panel, this page doesn't know.
-  let from: MouseEvent | undefined;
-  const follow = (event: MouseEvent) => {
-    from ??= event;
-    const way = Math.hypot(event.screenX - from.screenX, event.screenY - from.screenY);
-    if (way > TREMBLING_PX) listening.abort();
+  let from = pointer;
+  const follow = ({ screenX: x, screenY: y }: MouseEvent) => {
+    from ??= { x, y };
+    if (Math.hypot(x - from.x, y - from.y) > TREMBLING_PX) listening.abort();
   };
   const refuse = (event: MouseEvent) => {
     if (event.detail === 0 || !(event.target as Element).closest(buttons)) return;
