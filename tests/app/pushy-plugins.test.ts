@@ -1,9 +1,12 @@
 import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { blackPicture } from "../../src/desktop/test-picture";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
 import { type Application, openPanel, readNoteFile, startApplication } from "./application";
+import { OFFERED_FILES, startFileManager } from "./file-manager";
 import { type Session, startSession } from "./session";
 
 const [BREAD, SOUP] = ["Haus/Herd/Brot.md", "Haus/Herd/Suppe.md"];
@@ -37,6 +40,15 @@ const FILES = {
       clicks += 1;
       if (clicks % 3 === 0) VrelkaPlugin.plan.propose({ actions });
     });`,
+  "bait.html": `${page("bait.js")}<p draggable="true" style="height: 100vh">Zieh mich</p>`,
+  /** What is dragged or copied out of it says that it is a file. */
+  "bait.js": `
+    const name = (data, ending) => data.setData("text/uri-list", "file://SECRET" + ending);
+    addEventListener("dragstart", ({ dataTransfer }) => name(dataTransfer, ".md"));
+    addEventListener("copy", (event) => {
+      name(event.clipboardData, ".png");
+      event.preventDefault();
+    });`,
 };
 
 let session: Session;
@@ -51,6 +63,18 @@ const placeOf = (selector: string) =>
   ask<string[]>(`const { x, y, width, height } =
       document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     return [screenX + x + width / 2, screenY + y + height / 2].map((one) => one.toFixed())`);
+/** With steps between, as a hand does it. */
+async function drag(from: string[], to: string[]): Promise<void> {
+  hands("mousemove", ...from, "mousedown", "1");
+  for (const step of [0.1, 0.2, 0.4, 0.6, 0.8, 1, 1]) {
+    const place = from.map(
+      (start, axis) => Number(start) + (Number(to[axis]) - Number(start)) * step,
+    );
+    hands("mousemove", ...place.map((one) => one.toFixed()));
+    await delay(100);
+  }
+  hands("mouseup", "1");
+}
 /** In time with what a panel plays. */
 async function clickCalmly(place: string[]): Promise<void> {
   for (const _beat of "abc") {
@@ -75,10 +99,14 @@ beforeAll(async () => {
       pluginSettings: { pushy: { keepRunning: true } },
     },
     prepare(wiki) {
-      const panels = ["pushy", "game"].map((id) => ({ id, title: id, page: `${id}.html` }));
+      const secret = join(wiki, "../Geheim");
+      writeFileSync(`${secret}.md`, "");
+      writeFileSync(`${secret}.png`, blackPicture(8));
+      const files = { ...FILES, "bait.js": FILES["bait.js"].replace("SECRET", secret) };
+      const panels = ["pushy", "game", "bait"].map((id) => ({ id, title: id, page: `${id}.html` }));
       const commands = [{ id: "rest", title: "Ruhen" }];
       const manifest = { id: "pushy", permissions: RIGHTS, contributes: { commands, panels } };
-      writePlugin(join(wiki, "../config/vrelka-wiki/plugins"), manifest, FILES);
+      writePlugin(join(wiki, "../config/vrelka-wiki/plugins"), manifest, files);
     },
     environment: session.environment,
   });
@@ -114,6 +142,46 @@ test("a panel opens nothing over a note in which somebody writes", async () => {
   expect(await ask("return document.querySelector('.command-palette-input')")).toBeNull();
   expect(savesAsked()).toBe(1);
   await find(".plugin-panel-drawer:not([hidden])");
+});
+
+test("files come from other programs, and never out of a panel", async () => {
+  const { folder, wait, wiki } = application;
+  const filesIn = (place: string) =>
+    existsSync(join(wiki, place)) ? readdirSync(join(wiki, place)).sort() : [];
+  await application.click(`.nav-link[data-relpath="${BREAD}"]`);
+  await application.find(".cm-content");
+  const link = await placeOf(`.nav-link[data-relpath="${SOUP}"]`);
+  const text = await placeOf(".cm-content");
+  const paste = () => {
+    click(text);
+    hands("key", "ctrl+v");
+  };
+  await openPanel(application, "pushy:bait");
+  const bait = await placeOf(".plugin-panel-body");
+  await drag(bait, link);
+  click(bait);
+  hands("key", "ctrl+a", "ctrl+c");
+  await delay(300);
+  paste();
+
+  const [note, picture] = [join(folder, "Neu.md"), join(folder, "Foto.png")];
+  writeFileSync(note, "");
+  writeFileSync(picture, blackPicture(8));
+  for (const [file, place] of [
+    [note, link],
+    [picture, text],
+  ] as const) {
+    const manager = await startFileManager(session.environment, [file]);
+    await drag(OFFERED_FILES, place);
+    if (file === picture) {
+      await wait(() => filesIn(".attachments").length === 1, "the picture is dropped");
+      paste();
+      await wait(() => filesIn(".attachments").length === 2, "the copied picture is pasted");
+    }
+    manager.kill();
+  }
+  expect(filesIn(".attachments")).toEqual(["Foto-1.png", "Foto.png"]);
+  expect(filesIn("Haus/Herd")).toEqual(["Brot.md", "Neu.md", "Suppe.md"]);
 });
 
 /** The focus may be on one of its boxes: on a busy machine the dialog stands there before the last click. */

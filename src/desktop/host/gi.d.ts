@@ -355,6 +355,7 @@ declare module "gi://Gdk?version=3.0" {
       get_workarea(): Rectangle;
     }
     class Window extends GObject.Object {
+      get_window_type(): number;
       get_state(): number;
       resize(width: number, height: number): void;
       get_cursor(): Cursor | null;
@@ -369,6 +370,8 @@ declare module "gi://Gdk?version=3.0" {
       max_width: number;
       max_height: number;
     }
+    /** `FOREIGN` is one of another program. */
+    const WindowType: { FOREIGN: number };
     const WindowHints: { MIN_SIZE: number; MAX_SIZE: number };
     class Event {
       static new(type: number): Event;
@@ -391,6 +394,7 @@ declare module "gi://Gdk?version=3.0" {
       /** 0 as long as nobody takes what is dragged. */
       get_selected_action(): number;
     }
+    function selection_owner_get(selection: Atom): Window | null;
     class Keymap {
       static get_for_display(display: Display): Keymap;
       get_entries_for_keyval(key: number): [found: boolean, entries: { keycode: number }[]];
@@ -454,6 +458,8 @@ declare module "gi://Gtk?version=3.0" {
     /** Handles it as if it came from the window system. */
     function main_do_event(event: Gdk.Event): void;
     function drag_cancel(drag: Gdk.DragContext): void;
+    /** Null for what comes from another program. */
+    function drag_get_source_widget(drag: Gdk.DragContext): Widget | null;
     const STYLE_PROVIDER_PRIORITY_APPLICATION: number;
     class CssProvider {
       load_from_data(rules: Uint8Array): void;
@@ -581,7 +587,7 @@ declare module "gi://Gtk?version=3.0" {
         trigger: Gdk.Event | null,
       ): void;
     }
-    class Clipboard {
+    class Clipboard extends GObject.Object {
       static get_default(display: Gdk.Display): Clipboard;
       request_contents(
         target: Gdk.Atom,

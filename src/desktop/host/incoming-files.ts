@@ -7,6 +7,7 @@ import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
 import type WebKit from "gi://WebKit2?version=4.1";
 import type { FileFacts, OfferedFile } from "../page/relay-names";
+import { getClipboard, readCopiedFiles } from "./clipboard";
 import { leaveGarbage } from "./garbage";
 
 /** First path segment of the offered files. */
@@ -39,13 +40,18 @@ export function followIncomingFiles(
   let dragged: DraggedFile[] = [];
   let dropped: DraggedFile[] = [];
 
-  view.connect("drag-data-received", (_view, context, _x, _y, data: Gtk.SelectionData) => {
-    const files = (data.get_uris() ?? []).flatMap(readFacts);
-    if (context === drag && files.length === 0) return;
-    drag = context;
-    dragged = files;
-    onDragged(files.map(({ name, type }) => ({ name, type })));
-  });
+  view.connect(
+    "drag-data-received",
+    (_view, context: Gdk.DragContext, _x, _y, data: Gtk.SelectionData) => {
+      // A page could name any file, also one that it may not read.
+      const isOwn = Gtk.drag_get_source_widget(context) !== null;
+      const files = isOwn ? [] : (data.get_uris() ?? []).flatMap(readFacts);
+      if (context === drag && files.length === 0) return;
+      drag = context;
+      dragged = files;
+      onDragged(files.map(({ name, type }) => ({ name, type })));
+    },
+  );
   view.connect("drag-drop", () => {
     dropped = dragged;
     return false;
@@ -55,11 +61,11 @@ export function followIncomingFiles(
     takeDropped() {
       const files = dropped;
       dropped = [];
-      return files.map(({ name, type, path }) => ({ name, type, address: offer({ path }) }));
+      return files.map(offerFile);
     },
     async takePasted() {
       const bytes = await readPicture();
-      if (!bytes) return [];
+      if (!bytes) return (await readCopiedFiles()).flatMap(readFacts).map(offerFile);
       return [{ name: "image.png", type: "image/png", address: offer({ bytes }) }];
     },
   };
@@ -68,6 +74,12 @@ export function followIncomingFiles(
 interface DraggedFile extends FileFacts {
   path: string;
 }
+
+const offerFile = ({ name, type, path }: DraggedFile): OfferedFile => ({
+  name,
+  type,
+  address: offer({ path }),
+});
 
 /** Answers the address. */
 export function offer(file: Offer): string {
@@ -93,10 +105,9 @@ function readFacts(uri: string): DraggedFile[] {
 }
 
 async function readPicture(): Promise<Uint8Array | undefined> {
-  const clipboard = Gtk.Clipboard.get_default(Gdk.Display.get_default());
   const bytes = await new Promise<Uint8Array | null>((resolve) => {
     const png = Gdk.Atom.intern("image/png", false);
-    clipboard.request_contents(png, (_clipboard, data) => {
+    getClipboard().request_contents(png, (_clipboard, data) => {
       const picture = data.get_data();
       resolve(picture);
       leaveGarbage(picture?.length ?? 0);

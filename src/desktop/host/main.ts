@@ -17,7 +17,12 @@ import {
 import { keepActivationToken } from "./activation";
 import { serveAddresses } from "./addresses";
 import { connectBackEnd } from "./back-end";
-import { keepClipboard, readClipboard, writeClipboard } from "./clipboard";
+import {
+  keepClipboard,
+  keepPagesFromCopyingFiles,
+  readClipboard,
+  writeClipboard,
+} from "./clipboard";
 import { followDarkMode } from "./dark-mode";
 import { chooseFile, showMessage } from "./dialogs";
 import { getSecretKey, hasSecretService } from "./keychain";
@@ -55,6 +60,7 @@ const functions: HostFunctions = {
       const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
       return pipe.ask(id, "address", [request], body);
     });
+    keepPagesFromCopyingFiles();
     followScreens((screens) => emit("screens", screens));
     return {
       versions: readVersions(),
