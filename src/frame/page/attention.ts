@@ -61,9 +61,10 @@ function isLetter(event: KeyboardEvent): boolean {
 /** With Ctrl or another button it follows a link or opens a menu. */
 const isPlainPress = ({ button, ctrlKey }: MouseEvent): boolean => button === 0 && !ctrlKey;
 
-/** For a key that leads from a field into a text: whoever presses it writes on there. */
+/** For a key that leads from a field into a text, or is kept for one that is on its way. */
 export function goOnWriting(): void {
   wentIntoText = true;
+  textKeys += 1;
 }
 
 /** A later answer comes as a surprise. */
@@ -102,6 +103,12 @@ function whenRested(busyUntil: () => number, callback: () => void): () => void {
   look(performance.now());
   return () => clearTimeout(timer);
 }
+
+/** For what is to be read and can wait. */
+export const handsRest = (): Promise<void> =>
+  new Promise((resolve) => {
+    whenHandsRest(resolve);
+  });
 
 /** Answers later whether nobody has pressed a key or clicked since. */
 export function watchHands(): () => boolean {

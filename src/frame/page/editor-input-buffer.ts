@@ -1,5 +1,6 @@
 // Keeps what is typed while no editor can take it: between two notes, and until the editor of a new
 // note is there. Whoever starts a buffer stops it on every outcome.
+import { goOnWriting } from "./attention";
 import { isComposing } from "./focus";
 import { els } from "./state";
 
@@ -39,6 +40,7 @@ export function startEditorInputBuffer({
     const isForControl = (event.key === " " || event.key === "Enter") && !isEditor(event.target);
     if (isForControl && pieces.length === 0 && event.target !== document.body) return;
     if (!acceptTarget(event.target) || !take(event, pieces)) return;
+    goOnWriting();
     event.preventDefault();
     event.stopImmediatePropagation();
   };

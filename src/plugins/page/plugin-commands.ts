@@ -1,5 +1,6 @@
 // Runs the commands of plugins and opens their panels, and tells the user how that went.
 import { insertAtCursor } from "../../editor/page/editor";
+import { handsRest } from "../../frame/page/attention";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";
 import { type Command, runCommand } from "../../frame/page/menus/commands";
@@ -9,6 +10,7 @@ import type { PluginCommand, PluginPanel } from "../common/records";
 import { collectPanelTheme } from "./panel-theme";
 import type { PluginHost } from "./plugin-host";
 import { pluginCommands, pluginPanels } from "./plugin-lists";
+import { showPluginNotice } from "./plugin-notice";
 import type { PluginHostErrorCode } from "./running-page";
 
 const TASKS = "aufgaben-kalender";
@@ -55,8 +57,18 @@ async function runPluginCommand(host: PluginHost, command: PluginCommand): Promi
     return;
   }
   if (pluginId === BUILDING_BLOCKS && showsOpenNote() && runBlockCommand(id)) return;
-  await showMessageDialog(await outcomeOf(host, command));
+  const wayBack = shownWayBack();
+  const { title, message } = await outcomeOf(host, command);
+  if (message) {
+    await handsRest();
+    await showMessageDialog({ title, message });
+  } else if (shownWayBack() === wayBack) {
+    // Otherwise a notice tells already what the command has changed.
+    showPluginNotice(t("app.plugUi.pu.cmdDone"), title);
+  }
 }
+
+const shownWayBack = () => document.querySelector("[data-undo-toast]");
 
 /** The application knows these blocks itself; the plugin only offers them. */
 function runBlockCommand(id: string): boolean {
@@ -72,10 +84,11 @@ function runBlockCommand(id: string): boolean {
   return true;
 }
 
+/** A plain success has no message. */
 async function outcomeOf(host: PluginHost, { pluginId, id, pluginName, title }: PluginCommand) {
   try {
     const { ok, message } = await host.runCommand(pluginId, id);
-    if (ok) return { title, message: message || t("app.plugUi.pu.cmdDone") };
+    if (ok) return { title, message };
     return {
       title: t("app.plugUi.pu.cmdFailedTitle"),
       message: named(pluginName, message || t("app.plugUi.pu.cmdFailedShort")),
