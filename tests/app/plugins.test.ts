@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { By, Key } from "selenium-webdriver";
+import { By } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
 import { type Application, approve, readNoteFile, startApplication } from "./application";
@@ -89,8 +89,6 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   );
   expect(readNoteFile(application, SOUP)).toBe("Wasser\n");
 
-  // The command tells that it is done.
-  await click('.prompt-modal [data-action="ok"]');
   await click("#titlebarSettingsBtn");
   await click("#vksTab-plugins");
   await click(".vks-subchip:nth-child(2)");
@@ -103,40 +101,10 @@ test("of a plugin's plan only what the user approves is done, and it can be take
   await wait(async () => (await textOf(".cm-content")).includes("500 g"), "the editor follows");
 });
 
-test("who writes on right after taking a change back writes into the former text", async () => {
-  const { driver, click, find, wait } = application;
-  await callCommand("Season");
-  await find('.plan-dialog [data-action="discard"]:focus');
-  await approve(application, '.plan-dialog [data-action="ok"]');
-  await click('.prompt-modal [data-action="ok"]');
-  await find("[data-undo-toast]");
-  await click(".cm-line:nth-child(2)");
-  const [control, alt] = [Key.CONTROL, Key.ALT];
-  const undo = driver.actions().sendKeys(Key.END).keyDown(control).keyDown(alt).sendKeys("z");
-  await undo.keyUp(alt).keyUp(control).sendKeys(" gut").perform();
-  const isWritten = async () =>
-    /500 g Mehl\s*kneten gut/.test(await (await find(".cm-content")).getText());
-  await wait(isWritten, "the editor shows the former text and what was typed");
-});
-
-test("who writes on right after approving a change of the open note writes into its new text", async () => {
-  const { driver, click, find, wait } = application;
-  await callCommand("Season");
-  await click(".cm-line:nth-child(2)");
-  await driver.actions().sendKeys(Key.END).perform();
-  await find('.plan-dialog [data-action="discard"]:focus');
-  await approve(application, '.plan-dialog [data-action="ok"]');
-  for (const key of " lange") await driver.actions().sendKeys(key).perform();
-  const isWritten = async () =>
-    /750 g süßes Mehl\s*kneten gut lange/.test(await (await find(".cm-content")).getText());
-  await wait(isWritten, "the editor shows the change and what was typed");
-});
-
 test("a plugin reads many notes at once, and is stopped with the reason when it goes around the limit", async () => {
   const { click, find, wait } = application;
   const says = (selector: string, words: string) =>
     wait(async () => (await (await find(selector)).getText()).includes(words), words);
-  await click('.prompt-modal [data-action="ok"]');
   await callCommand("Read");
   await says(".prompt-modal", "65 notes");
   await click('.prompt-modal [data-action="ok"]');

@@ -1,8 +1,15 @@
 // The one open editor and the page that shows it, with the preview beside the text.
-import { type ChangeDesc, ChangeSet, type StateEffect, type Text } from "@codemirror/state";
+import {
+  type ChangeDesc,
+  ChangeSet,
+  type StateEffect,
+  type Text,
+  Transaction,
+} from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import { t } from "../../i18n/page/i18n";
-import { textForFile } from "./component/line-endings";
+import { whenComposed } from "./component/composing";
+import { takeLineEndings, textForFile } from "./component/line-endings";
 import {
   changeEditorSettings,
   createMarkdownEditor,
@@ -12,7 +19,7 @@ import {
   moveMarkdownEditor,
 } from "./component/markdown-editor";
 import type { SlashCommandHandler } from "./component/slash-command";
-import { differingPart } from "./component/text-difference";
+import { differingPart, differingParts } from "./component/text-difference";
 import type { GetNoteIndex } from "./component/wikilink-completion";
 import { movePlaces } from "./held-places";
 import {
@@ -26,13 +33,19 @@ import {
 import {
   beginSession,
   endSession,
+  type FollowingText,
   getOpenRelPath,
   isDirty,
   noteTextChanged,
   type SaveReports,
 } from "./note-session";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
-import { followCursor, forgetWritingStart, separateFirstParagraph } from "./writing-start";
+import {
+  followCursor,
+  forgetWritingStart,
+  moveWritingStart,
+  separateFirstParagraph,
+} from "./writing-start";
 
 /** The page around the editor, and what it wants to learn. */
 export interface EditorPage {
@@ -105,7 +118,8 @@ export function mountEditor(
   page = shownOn;
   const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
   const readText = () => (view ? textForFile(view.state) : doc);
-  beginSession({ relPath, version, readText, reports }, text.autosaveSeconds ?? 0);
+  const note = { relPath, version, readText, reports, ...(!readOnly && { following }) };
+  beginSession(note, text.autosaveSeconds ?? 0);
   const isReady = isUsable(ahead.editor, text, settings);
   if (!isReady) ahead.editor?.view.destroy();
   view = (isReady && ahead.editor?.view) || createEditor(doc, settings, readOnly);
@@ -180,6 +194,28 @@ export function moveEditor(
   if (isDirty()) shownOn.onChange?.(true, view.state.sliceDoc());
   shownOn.onCursorActivity?.(cursorPosition(view.state));
 }
+
+/** Set while the text takes the changes of its file, which are no news for that. */
+let isFollowing = false;
+
+const following: FollowingText = {
+  whenReady: async () => void (view && (await whenComposed(view))),
+  follow(stored, file, written) {
+    if (!view) return written;
+    const [before, after] = [stored, file].map((text) => text.replace(/\r\n?/g, "\n"));
+    const changes = ChangeSet.of(differingParts(before ?? "", after ?? ""), before?.length ?? 0);
+    const stillWritten = written?.mapDesc(changes, true) ?? null;
+    isFollowing = true;
+    view.dispatch({
+      changes: written ? changes.map(written) : changes,
+      effects: takeLineEndings(file, stillWritten),
+      // Who takes back what was typed last doesn't mean this.
+      annotations: Transaction.addToHistory.of(false),
+    });
+    isFollowing = false;
+    return stillWritten;
+  },
+};
 
 /** Drops unsaved changes: save first. */
 export function closeEditor(): void {
@@ -266,10 +302,13 @@ function takeToolsAway(preview: HTMLElement): void {
 function textChanged(changes: ChangeDesc): void {
   if (!view) return;
   movePlaces(changes);
-  separateFirstParagraph(view);
-  noteTextChanged();
+  if (isFollowing) moveWritingStart(changes);
+  else {
+    separateFirstParagraph(view);
+    noteTextChanged(changes);
+  }
   const isNote = getOpenRelPath() !== null;
-  page?.onChange?.(true, isNote ? undefined : view.state.sliceDoc());
+  page?.onChange?.(isDirty(), isNote ? undefined : view.state.sliceDoc());
   endPause();
   pauseTimer = setTimeout(typingPaused, TYPING_PAUSE_MS);
 }

@@ -20,6 +20,8 @@ export {
 } from "./editor-settings";
 export { isPreviewCurrent, whenPreviewIsDrawn } from "./live-preview";
 export {
+  changeStoredTexts,
+  followStoredText,
   getEditorGeneration,
   getOpenNoteIdentity,
   getOpenRelPath,

@@ -1,5 +1,6 @@
 // The text in the open editor as a note on disk: its version, what is unsaved, and its saves.
 // Only one save runs at a time, also across notes.
+import type { ChangeDesc } from "@codemirror/state";
 import { messageOf } from "../../basics/common/errors";
 import type { WrittenNote } from "../../wiki/common/records";
 import { editorServices } from "./editor-services";
@@ -15,6 +16,17 @@ export interface OpenNoteIdentity {
   revision: number;
 }
 
+/** How an open text follows its file. */
+export interface FollowingText {
+  /** Resolves once the text takes a change: nobody is in the middle of a letter. */
+  whenReady(): Promise<void>;
+  /**
+   * Makes of it what the file has become, with what is written since `stored` and not saved yet. Answers how
+   * it differs from the file then.
+   */
+  follow(stored: string, file: string, written: ChangeDesc | null): ChangeDesc | null;
+}
+
 interface Session {
   /** Null for texts that are no note yet: they are never saved here. */
   relPath: string | null;
@@ -22,6 +34,14 @@ interface Session {
   version: string | null;
   /** The text for the file, read at the moment of saving. */
   readText: () => string;
+  /** None for a text that can't be changed. */
+  following?: FollowingText;
+  /** The text of that version. */
+  stored: string;
+  /** How the open text differs from it. */
+  written: ChangeDesc | null;
+  /** How it differs from the text that is being saved. */
+  writtenSince: ChangeDesc | null;
   reports: SaveReports;
   dirty: boolean;
   /** Counts the changes since the text was opened. */
@@ -77,10 +97,11 @@ export function isSameOpenNoteIdentity(
 }
 
 export function beginSession(
-  opened: Pick<Session, "relPath" | "version" | "readText" | "reports">,
+  opened: Pick<Session, "relPath" | "version" | "readText" | "following" | "reports">,
   autosave: number,
 ): void {
-  session = { ...opened, dirty: false, revision: 0 };
+  const unchanged = { written: null, writtenSince: null, dirty: false, revision: 0 };
+  session = { ...opened, ...unchanged, stored: opened.readText() };
   autosaveSeconds = autosave;
   announceActiveNote();
 }
@@ -102,13 +123,18 @@ export function endSession(): void {
   announceActiveNote();
 }
 
-export function noteTextChanged(): void {
+export function noteTextChanged(changes: ChangeDesc | null = null): void {
   if (!session) return;
   session.revision += 1;
   session.dirty = true;
+  session.written = joinChanges(session.written, changes);
+  session.writtenSince = joinChanges(session.writtenSince, changes);
   // The first unsaved change sets the time: who writes without a rest is saved too.
   if (autosaveTimer === undefined) startAutosaveTimer();
 }
+
+const joinChanges = (earlier: ChangeDesc | null, later: ChangeDesc | null) =>
+  earlier && later ? earlier.composeDesc(later) : (earlier ?? later);
 
 /** 0 switches autosave off. A save that is already planned follows the new delay. */
 export function setAutoSaveSeconds(seconds: number): void {
@@ -149,6 +175,43 @@ export async function holdSavesDuring<T>(change: () => Promise<T>): Promise<T> {
   }
 }
 
+/**
+ * For what changes notes in another way than by typing, the open one perhaps among them. Whoever writes goes on
+ * meanwhile: what the file has become then comes into the open text, and what is written stays. Nothing in
+ * `change` may wait for a save.
+ */
+export function changeStoredTexts<T>(change: () => Promise<T>): Promise<T> {
+  return holdSavesDuring(async () => {
+    try {
+      return await change();
+    } finally {
+      await followFile();
+    }
+  });
+}
+
+/** For a change that has ended without the page knowing of its beginning, such as a sync. */
+export const followStoredText = (): Promise<void> => changeStoredTexts(async () => {});
+
+async function followFile(): Promise<void> {
+  const open = session;
+  const relPath = open?.relPath;
+  if (!relPath || !open.following) return;
+  // Of a note that is gone its next save tells.
+  const note = await editorServices()
+    .readNote(relPath)
+    .catch(() => null);
+  await open.following.whenReady();
+  const isOpen = session === open && open.relPath === relPath;
+  if (!isOpen || !note || note.invalidFrontmatter || note.version === open.version) return;
+  const { body, version } = note;
+  open.written = open.following.follow(open.stored, body, open.written);
+  open.revision += 1;
+  Object.assign(open, { stored: body, version });
+  // It was refused because of the file that the text has followed now.
+  if (open.dirty && open.error) followUp = open;
+}
+
 /** Saves the open note. Resolves to null when there is nothing to save or the save fails. */
 export async function saveNow(): Promise<WrittenNote | null> {
   if (!session?.relPath || !session.dirty) return null;
@@ -164,6 +227,7 @@ export async function saveNow(): Promise<WrittenNote | null> {
 
 /** Whether the note that is open now is saved with every change, also those made meanwhile. */
 export async function saveUntilClean(): Promise<boolean> {
+  while (isHeldBack()) await runningSave?.result;
   const saved = session;
   const relPath = saved?.relPath;
   if (!saved || !relPath || !saved.dirty) return true;
@@ -178,14 +242,21 @@ export async function saveUntilClean(): Promise<boolean> {
 
 /** Reading the file of this note now would give old text: wait for this first. */
 export const runningSaveOf = (relPath: string): Promise<unknown> | null =>
-  runningSave?.relPath === relPath ? runningSave.result : null;
+  runningSave?.relPath === relPath || (isHeldBack() && session?.relPath === relPath)
+    ? (runningSave?.result ?? null)
+    : null;
+
+/** A change of the open note's file or of its place is running. */
+const isHeldBack = (): boolean => runningSave?.session === null;
 
 async function save(saved: Session, relPath: string): Promise<WrittenNote | null> {
   const { revision, version } = saved;
   const isOpen = () => session === saved && saved.relPath === relPath;
+  const text = saved.readText();
+  saved.writtenSince = null;
   let written: WrittenNote;
   try {
-    written = await editorServices().saveNote(relPath, saved.readText(), null, version);
+    written = await editorServices().saveNote(relPath, text, null, version);
   } catch (error) {
     if (isOpen()) {
       const message = messageOf(error);
@@ -201,6 +272,8 @@ async function save(saved: Session, relPath: string): Promise<WrittenNote | null
   }
   if (isOpen()) {
     saved.version = written.version;
+    saved.stored = text;
+    saved.written = saved.writtenSince;
     saved.error = undefined;
     if (saved.revision === revision) {
       saved.dirty = false;

@@ -5,6 +5,7 @@ import type { NoteRecord } from "../../wiki/common/records";
 import { openView } from "./current-editor";
 import {
   buildNoteAhead,
+  changeStoredTexts,
   closeEditor,
   connectEditor,
   getEditorContent,
@@ -158,6 +159,47 @@ describe("opening", () => {
     wrapSelection("**", "**", "fett");
     setEditorContent("anders");
     expect([getEditorContent(), isDirty(), await saveNow()]).toEqual(["Text", false, null]);
+  });
+});
+
+describe("a note whose file is changed while somebody writes", () => {
+  const change = (body: string, meanwhile: () => unknown = () => {}) =>
+    changeStoredTexts(async () => {
+      await meanwhile();
+      store("a.md", body, { version: "9" });
+    });
+
+  it.each([
+    ["the same word", "Kater|schlaf", "s", "Katzeschlaf", "Katzesschlaf"],
+    ["a word that goes again", "Text neu|", "er", "Text", "Texter"],
+    ["between two changes of its line", "eins zwei| drei", "!", "1 zwei 3", "1 zwei! 3"],
+    ["where something is appended", "- a\n- b|", "c", "- a\n- b\n- d\n", "- a\n- bc\n- d\n"],
+    ["other line ends", "a\nb|\n", "c\n", "a\r\nb\r\nd\n", "a\r\nbc\r\n\r\nd\n"],
+  ])("takes up both: %s", async (_, before, typed, after, both) => {
+    store("a.md", before.replace("|", ""));
+    await open("a.md");
+    select(before.indexOf("|"));
+    await change(after, () => type(typed));
+    expect(isDirty()).toBe(true);
+    expect((await saveNow())?.version).toBe("10");
+    expect(files.get("a.md")?.body).toBe(both);
+    // What was typed can be taken back, and nothing else.
+    undoInEditor();
+    await saveNow();
+    expect(files.get("a.md")?.body).toBe(after);
+  });
+
+  it("is not unsaved by that, and a letter that is being composed comes to its end", async () => {
+    store("a.md", "alt");
+    await open("a.md");
+    const text = openView()?.contentDOM;
+    text?.dispatchEvent(new CompositionEvent("compositionstart"));
+    const changed = change("neu");
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(getEditorContent()).toBe("alt");
+    text?.dispatchEvent(new CompositionEvent("compositionend"));
+    await changed;
+    expect([getEditorContent(), isDirty()]).toEqual(["neu", false]);
   });
 });
 

@@ -1,5 +1,6 @@
 // Puts the cursor where writing begins: below the heading that opens the note. Text typed right
 // there becomes a paragraph of its own instead of running into the one that follows.
+import type { ChangeDesc } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
 import { whenComposed } from "./component/composing";
 
@@ -17,6 +18,13 @@ export function startBelowHeading(view: EditorView): void {
 
 export function forgetWritingStart(): void {
   awaited = null;
+}
+
+/** For a change that nobody has written. */
+export function moveWritingStart(changes: ChangeDesc): void {
+  if (!awaited) return;
+  awaited.offset = changes.mapPos(awaited.offset);
+  awaited.length = changes.newLength;
 }
 
 export function followCursor(view: EditorView): void {

@@ -198,14 +198,11 @@ export interface PluginFeatures {
   /** Sends an event to the running frames of a plugin; false when none is running. */
   sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
   getPluginHost(): PluginRuns;
-  /**
-   * Takes a plan of the log back, or one change of it, and the open note follows. Answers what to tell the
-   * user, and nothing when the open note can't be saved before.
-   */
+  /** Takes a plan of the log back, or one change of it, and the open note follows. Answers what to tell. */
   undoPluginPlan(
     planId: string,
     change: number | null,
-  ): Promise<{ isWhole: boolean; message: string } | null>;
+  ): Promise<{ isWhole: boolean; message: string }>;
 }
 
 /** What runs of the plugins, as the settings show and change it. */

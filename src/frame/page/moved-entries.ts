@@ -15,9 +15,12 @@ interface ChangedPlace {
 export function followMovedEntries(changed: readonly ChangedPlace[]): void {
   followMovedFolders(changed);
   const open = getOpenRelPath();
-  if (open === null) return;
+  if (open !== null) moveOpenNote(open, changed.reduce(placeAfterMove, open));
+}
+
+/** The user may have gone to another page, and stays there. */
+export function moveOpenNote(open: string, place: string): void {
   const isShown = open === shownNoteRelPath();
-  const place = changed.reduce(placeAfterMove, open);
   if (place !== open && retargetOpenNote(open, place) && isShown) {
     setCurrentRoute(noteRoute(place), { replace: true });
   }

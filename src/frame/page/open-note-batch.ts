@@ -1,70 +1,78 @@
-// The open note while many notes change at once: its text is saved first, what is typed meanwhile comes
-// into it afterwards, and the editor goes where the note goes.
+// The open note while many notes change at once: its text is saved first, who writes goes on, and the
+// editor goes where the note goes.
 import {
+  changeStoredTexts,
   closeEditor,
   getOpenRelPath,
-  insertTyped,
-  retargetOpenNote,
+  saveUntilClean,
 } from "../../editor/page/editor";
-import { startEditorInputBuffer } from "./editor-input-buffer";
 import { saveOpenNoteFirst } from "./entry-mutation";
-import { focusElement, focusedElement } from "./focus";
-import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
+import { focusContentIfLost } from "./focus";
+import { moveOpenNote } from "./moved-entries";
+import { shownNoteRelPath } from "./routes/route";
 import { navigateAfterEntryMutation } from "./routes/router";
 import { els } from "./state";
-import { focusCurrentWritingArea } from "./view-mode";
 
-interface BatchAroundOpenNote<Result> {
-  relPaths: string[];
-  /** Gets the open note when it is one of them. */
+interface ChangeOfNotes<Result> {
+  /** Gets the open note when it is one of those that are changed. */
   change: (openRelPath: string | null) => Promise<Result>;
-  /** Where the open note lies now; null when it has gone. */
-  placeAfter: (result: Result, openRelPath: string) => string | null;
-  /** For what may change the open text itself: what was typed comes into the new one. */
-  refresh?: () => Promise<void>;
+  /** Where a note lies now; null when it has gone. */
+  placeAfter: (result: Result, relPath: string) => string | null;
+}
+
+interface BatchAroundOpenNote<Result> extends ChangeOfNotes<Result> {
+  relPaths: string[];
+  /** Into the trash: what is typed meanwhile would have no note any more. */
+  isRemoval?: boolean;
 }
 
 /** Answers nothing when the open note can't be saved: nothing was changed, and the user knows why. */
 export async function changeAroundOpenNote<Result>({
   relPaths,
+  isRemoval = false,
   change,
   placeAfter,
-  refresh = async () => {},
 }: BatchAroundOpenNote<Result>): Promise<Result | null> {
-  const openRelPath = relPaths.find((relPath) => relPath === getOpenRelPath()) ?? null;
-  if (openRelPath === null) {
-    const result = await change(null);
-    await refresh();
-    return result;
-  }
-  if (!(await saveOpenNoteFirst())) return null;
-  const focused = focusedElement();
-  const isWriting = focused?.closest(".cm-content") != null;
-  const acceptTarget = (target: EventTarget | null) => target === focused || !focusedElement();
-  const typed = isWriting ? startEditorInputBuffer({ acceptTarget }) : null;
-  const freePage = openRelPath === shownNoteRelPath() ? holdShownPage() : () => {};
-  let place: string | null = openRelPath;
+  const isConcerned = (relPath: string | null) => relPath !== null && relPaths.includes(relPath);
+  if (isConcerned(getOpenRelPath()) && !(await saveOpenNoteFirst())) return null;
+  const freePage = isRemoval && isConcerned(shownNoteRelPath()) ? holdShownPage() : null;
   try {
-    const result = await change(openRelPath);
-    place = placeAfter(result, openRelPath);
-    follow(openRelPath, place);
-    await refresh();
-    return result;
+    return await changeBesideOpenNote({
+      change: (open) => change(isConcerned(open) ? open : null),
+      placeAfter,
+    });
   } finally {
-    freePage();
-    const isStillShown = place === getOpenRelPath() && place === shownNoteRelPath();
-    if (!focusedElement()) {
-      if (focused?.isConnected) focusElement(focused);
-      else if (isWriting && isStillShown) focusCurrentWritingArea();
-    }
-    const text = typed?.stop();
-    if (text && isStillShown) insertTyped(text);
+    freePage?.();
+    if (freePage) focusContentIfLost();
   }
 }
 
+/** What isn't saved of the open note takes no part in the change, and comes into its result. */
+export async function changeBesideOpenNote<Result>({
+  change,
+  placeAfter,
+}: ChangeOfNotes<Result>): Promise<Result> {
+  const { result, goneRelPath } = await changeStoredTexts(async () => {
+    const result = await change(getOpenRelPath());
+    return { result, goneRelPath: follow((relPath) => placeAfter(result, relPath)) };
+  });
+  if (goneRelPath !== null) await leaveNote(goneRelPath);
+  return result;
+}
+
 /**
- * Nothing can be typed into a note whose file is being changed. The page that the user goes to meanwhile
- * is free.
+ * For a note that was archived or is gone. What was typed since then is saved before; where it can't be, it
+ * stays in sight.
+ */
+export async function leaveNote(relPath: string): Promise<void> {
+  if (getOpenRelPath() === relPath && !(await saveUntilClean())) return;
+  const isShown = shownNoteRelPath() === relPath;
+  if (getOpenRelPath() === relPath) closeEditor();
+  if (isShown) void navigateAfterEntryMutation("#home");
+}
+
+/**
+ * Nothing can be typed into a note that goes into the trash. The page that the user goes to meanwhile is free.
  */
 export function holdShownPage(): () => void {
   const page = els.contentScroll.firstElementChild;
@@ -72,15 +80,12 @@ export function holdShownPage(): () => void {
   return () => page?.removeAttribute("inert");
 }
 
-/** The user may have gone to another page or note meanwhile, and stays there. */
-function follow(openRelPath: string, newRelPath: string | null): void {
-  if (newRelPath === openRelPath) return;
-  const isShown = openRelPath === shownNoteRelPath();
-  if (newRelPath !== null) {
-    retargetOpenNote(openRelPath, newRelPath);
-    if (isShown) setCurrentRoute(noteRoute(newRelPath), { replace: true });
-    return;
-  }
-  if (getOpenRelPath() === openRelPath) closeEditor();
-  if (isShown) void navigateAfterEntryMutation("#home");
+/** The note that is open by now may be another one. Answers its path when it has gone. */
+function follow(placeAfter: (relPath: string) => string | null): string | null {
+  const open = getOpenRelPath();
+  if (open === null) return null;
+  const place = placeAfter(open);
+  if (place === null) return open;
+  moveOpenNote(open, place);
+  return null;
 }

@@ -4,7 +4,7 @@ import { isDirty, saveUntilClean } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { element } from "./element";
 import { features } from "./features";
-import { bumpTextsRevision, getCategories, getTrash, getTree } from "./filesystem";
+import { bumpTextsRevision, findNode, getCategories, getTrash, getTree } from "./filesystem";
 import { wikiSetting } from "./live-config";
 import { updateFixedNavCount } from "./nav-count";
 import { isPageLocked } from "./page-lock";
@@ -12,7 +12,7 @@ import { activeUiDesign, render } from "./routes/render";
 import { currentSlug, shownDraft, shownNoteRelPath } from "./routes/route";
 import { els, setCollapsedGroups, setTree, state } from "./state";
 import { initialCollapsedGroups } from "./tree-groups";
-import { showsOpenNote } from "./view-mode";
+import { openNoteOnScreen } from "./view-mode";
 
 const SEARCH_INDEX_DELAY = 250;
 const KNOWLEDGE_CARE_DELAY = 300;
@@ -91,12 +91,11 @@ function collapseInitialGroups(): void {
   );
 }
 
-/** Draws the current route again, but never over text that is not on disk yet. */
+/** Draws the current route again. What isn't saved stays as it is. */
 export async function renderCurrentRouteAfterDataChange(): Promise<void> {
-  if (showsOpenNote() && isDirty()) {
-    const saved = await saveUntilClean();
-    if (!saved || isDirty()) return;
-  }
+  const open = openNoteOnScreen();
+  // It may be on its way to another place. The text of a note that is gone has only its editor.
+  if (open !== null && !findNode(state.tree, open) && !(await saveUntilClean())) return;
   if (shownDraft()?.hasUnsavedChanges) return;
   await render();
 }

@@ -22,7 +22,6 @@ vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session
 
 loadMainWindowPage();
 els.contentScroll.append(document.createElement("div"));
-const isHeld = () => els.contentScroll.querySelector("[inert]") !== null;
 
 const undo = () =>
   document.querySelector<HTMLElement>('.update-toast [data-action="primary"]')?.click();
@@ -51,16 +50,15 @@ test("a moved entry goes back to its folder, unless it has gone on since", async
   await vi.waitFor(() => expect(document.querySelector(".update-toast")).toBeNull());
 });
 
-test("the open note goes back with its text, unless it was written in since the move", async () => {
+test("the open note goes back as far as the back end lets it, with what is not saved yet", async () => {
   const saveNote = vi.fn(async (relPath: string) => ({ relPath, frontmatter: {}, version: "v2" }));
   connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
-  fs.listTree.mockResolvedValue([]);
+  fs.listTree.mockResolvedValue([folder("A", note("A/n.md")), folder("B", note("B/n.md"))]);
   await navigateTo("#note/B%2Fn.md");
   session.beginSession({ relPath: "B/n.md", version: "v1", readText: () => "neu", reports: {} }, 0);
   session.noteTextChanged();
   const undoMoveOf = async (status: string) => {
     fs.undoBatchMove.mockImplementation(async () => {
-      expect([session.isDirty(), isHeld()]).toEqual([false, true]);
       const results = [{ relPath: "B/n.md", status, restoredRelPath: "A/n.md" }];
       return { total: 1, restored: 1, skipped: 0, failed: 0, results };
     });
@@ -73,5 +71,7 @@ test("the open note goes back with its text, unless it was written in since the 
   };
   expect(await undoMoveOf("skipped")).toEqual(["B/n.md", "#note/B%2Fn.md"]);
   expect(await undoMoveOf("restored")).toEqual(["A/n.md", "#note/A%2Fn.md"]);
-  expect(saveNote).toHaveBeenCalledExactlyOnceWith("B/n.md", "neu", null, "v1");
+  expect(saveNote).not.toHaveBeenCalled();
+  await session.saveNow();
+  expect(saveNote).toHaveBeenCalledExactlyOnceWith("A/n.md", "neu", null, "v1");
 });

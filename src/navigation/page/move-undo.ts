@@ -7,7 +7,7 @@ import { showUndoToast } from "../../frame/page/dialogs/toast";
 import { mutateEntryPath, titleOfNote } from "../../frame/page/entry-mutation";
 import { findNode, getTree, undoBatchMove, undoMove } from "../../frame/page/filesystem";
 import { noteCountLabel } from "../../frame/page/format";
-import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
+import { changeBesideOpenNote } from "../../frame/page/open-note-batch";
 import { state } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import type { MovedEntry, MoveUndoEntry } from "../../wiki/common/batch-records";
@@ -40,12 +40,11 @@ export function showBatchMoveUndoToast(changedEntries: MoveUndoEntry[]): void {
   showBatchUndoToast({
     message: t("app.undoBatch.moved", { count: noteCountLabel(changedEntries.length) }),
     undo: () =>
-      changeAroundOpenNote({
-        relPaths: changedEntries.map(({ newRelPath }) => newRelPath),
+      changeBesideOpenNote({
         change: () => undoBatchMove(changedEntries),
-        placeAfter({ results }, openRelPath) {
-          const outcome = results.find(({ relPath }) => relPath === openRelPath);
-          return outcome?.status === "restored" ? outcome.restoredRelPath : openRelPath;
+        placeAfter({ results }, open) {
+          const outcome = results.find(({ relPath }) => relPath === open);
+          return outcome?.status === "restored" ? outcome.restoredRelPath : open;
         },
       }),
     summarize: summarizeBatchMoveUndoResult,

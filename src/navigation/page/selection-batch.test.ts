@@ -21,6 +21,7 @@ const fs = vi.hoisted(() => {
       paths.map((relPath) => ({ relPath, bodyVersion: fs.stored[relPath] })),
     applyBatchMove: vi.fn(),
     applyBatchArchive: vi.fn(),
+    applyBatchTrash: vi.fn(),
   };
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
@@ -97,7 +98,7 @@ test("the open note is saved as it was last typed and moves with the others", as
     return { ok: true };
   });
   fs.applyBatchMove.mockImplementation(async (snapshot: object[]) => {
-    expect([session.isDirty(), isHeld()]).toEqual([false, true]);
+    expect([session.isDirty(), isHeld()]).toEqual([false, false]);
     expect(snapshot).toEqual([
       { relPath: "A/S/1.md", bodyVersion: "v2" },
       { relPath: "A/S/2.md", bodyVersion: "v1" },
@@ -117,24 +118,34 @@ test("the open note is saved as it was last typed and moves with the others", as
   expect(await answerDialog()).toMatch(/^1 von 2 Notizen verschoben\.\n\n1 übersprungen/);
   await vi.waitFor(() => expect(isSelectionMode()).toBe(false));
   expect([session.getOpenRelPath(), location.hash]).toEqual(["A/T/1.md", "#note/A%2FT%2F1.md"]);
-  expect(isHeld()).toBe(false);
   expect(document.querySelector(".update-toast-message")?.textContent).toBe("1 Notiz verschoben.");
 });
 
+/** Nothing can be typed into a note on its way into the trash. */
 test.each([
-  ["changed", null, "#home"],
-  ["skipped", "A/S/1.md", "#note/A%2FS%2F1.md"],
-])("an open note that the batch has %s", async (status, openNote, route) => {
-  runBackupBeforeTagBatch.mockResolvedValue({ ok: true });
-  const results = [
-    { status, relPath: "A/S/1.md" },
-    { status: "changed", relPath: "A/S/2.md" },
-  ];
-  for (const toast of document.querySelectorAll(".update-toast")) toast.remove();
-  fs.applyBatchArchive.mockResolvedValue({ total: 2, changed: 1, skipped: 0, failed: 0, results });
-  els.btnBatchArchive.click();
-  await answerDialog();
-  const notice = () => document.querySelector(".update-toast-message")?.textContent;
-  await vi.waitUntil(() => notice() === "1 von 2 Notizen archiviert.");
-  expect([session.getOpenRelPath(), location.hash]).toEqual([openNote, route]);
-});
+  ["changed", "Archive", "archiviert", null, "#home"],
+  ["changed", "Delete", "in den Papierkorb verschoben", null, "#home"],
+  ["skipped", "Delete", "in den Papierkorb verschoben", "A/S/1.md", "#note/A%2FS%2F1.md"],
+] as const)(
+  "an open note that the batch has %s (%s)",
+  async (status, action, done, openNote, route) => {
+    runBackupBeforeTagBatch.mockResolvedValue({ ok: true });
+    const results = [
+      { status, relPath: "A/S/1.md" },
+      { status: "changed", relPath: "A/S/2.md" },
+    ];
+    for (const toast of document.querySelectorAll(".update-toast")) toast.remove();
+    const apply = async () => {
+      expect(isHeld()).toBe(action === "Delete");
+      return { total: 2, changed: 1, skipped: 0, failed: 0, results };
+    };
+    fs.applyBatchArchive.mockImplementation(apply);
+    fs.applyBatchTrash.mockImplementation(apply);
+    els[`btnBatch${action}`].click();
+    await answerDialog();
+    const notice = () => document.querySelector(".update-toast-message")?.textContent;
+    await vi.waitUntil(() => notice() === `1 von 2 Notizen ${done}.`);
+    expect([session.getOpenRelPath(), location.hash]).toEqual([openNote, route]);
+    expect(isHeld()).toBe(false);
+  },
+);

@@ -47,6 +47,7 @@ interface BatchQuestion {
 interface BatchOptions<Result extends Summary> extends BatchQuestion {
   /** What was done to the notes, for the summary. */
   changedLabel: string;
+  isRemoval?: boolean;
   apply: (snapshot: BatchSnapshotEntry[]) => Promise<Result>;
   /** Shows that the backup runs. */
   triggerButton?: HTMLButtonElement | null;
@@ -98,6 +99,7 @@ async function batchTrash(): Promise<void> {
     confirmLabel: t("app.batch.toTrash"),
     danger: true,
     changedLabel: t("app.batch.trashed"),
+    isRemoval: true,
     triggerButton: els.btnBatchDelete,
     apply: applyBatchTrash,
   });
@@ -122,6 +124,7 @@ export async function runSelectionBatchOperation<Result extends Summary>(
 
   const result = await changeAroundOpenNote({
     relPaths: paths,
+    isRemoval: options.isRemoval,
     change: async (openRelPath) => options.apply(await renewSnapshot(snapshot, openRelPath)),
     placeAfter,
   }).catch(failed(t("app.batch.cannotPerform")));

@@ -1,14 +1,13 @@
 // Archives a note and brings it back. Only its front matter says so; the file stays where it is.
-import { closeEditor, getOpenRelPath, saveUntilClean } from "../../editor/page/editor";
+import { getOpenRelPath } from "../../editor/page/editor";
 import {
   isMissingEntryError,
   saveOpenNoteFirst,
   showFailure,
 } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
+import { leaveNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
-import { shownNoteRelPath } from "../../frame/page/routes/route";
-import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";
 
 export async function archiveNoteFlow(relPath: string): Promise<void> {
@@ -20,12 +19,7 @@ export async function archiveNoteFlow(relPath: string): Promise<void> {
     await reportFailure(t("dialog.archiveFailedTitle"), error, t("dialog.archiveFailedMsg"));
     return;
   }
-  // Text that was typed during the write is saved first; if it can't be, its editor stays.
-  if (getOpenRelPath() !== relPath || (await saveUntilClean())) {
-    const isShown = shownNoteRelPath() === relPath;
-    if (getOpenRelPath() === relPath) closeEditor();
-    if (isShown) void navigateAfterEntryMutation("#home");
-  }
+  await leaveNote(relPath);
   await refreshAll();
 }
 

@@ -53,7 +53,8 @@ export interface PluginsRequests {
   "plugins:confirmPlanResult": (planId: string, decision: PlanDecision) => { ok: boolean };
   /** The lines behind the first `start` that the dialog shows of an item. */
   "plugins:moreChanges": (planId: string, index: number, start: number) => ShownChanges;
-  "plugins:openDirtyReply": (queryId: number, dirty: boolean) => { ok: boolean };
+  /** Completes once a plan that the user isn't asked about is carried out. */
+  "plugins:openDirtyReply": (planId: string, dirty: boolean) => { ok: boolean };
   "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };
   "plugins:emergencyStop": () => { ok: true };
   "plugins:getActivity": () => { enabled: boolean; log: ActivityEntry[] };

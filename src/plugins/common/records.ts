@@ -248,7 +248,7 @@ export type NoteProposalDecision =
   { approved: true; targetRelPath: string; title: string; tags?: unknown[] } | { approved: false };
 
 export interface OpenDirtyQuery {
-  queryId: number;
+  planId: string;
   paths: string[];
 }
 

@@ -55,6 +55,14 @@ export function pluginRequests(
     return access;
   }
 
+  /** The window takes up what has become of its notes. */
+  async function onceSettled(planId: unknown, answer: () => boolean): Promise<{ ok: boolean }> {
+    const settled = system.planEngine.whenSettled(String(planId));
+    const ok = answer();
+    if (ok) await settled;
+    return { ok };
+  }
+
   async function changed(id: string): Promise<void> {
     send("plugins:changed", { id });
     await onPluginsChanged();
@@ -124,18 +132,17 @@ export function pluginRequests(
     "plugins:confirmCreateResult": fromMainWindow([anyValue, anyValue], (id, decision) => ({
       ok: approvals.answerCreate(id, decision),
     })),
-    "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], async (id, decision) => {
-      const settled = system.planEngine.whenSettled(String(id));
-      const ok = approvals.answerPlan(id, decision);
-      if (ok) await settled;
-      return { ok };
-    }),
+    "plugins:confirmPlanResult": fromMainWindow([anyValue, anyValue], (id, decision) =>
+      onceSettled(id, () => approvals.answerPlan(id, decision)),
+    ),
     "plugins:moreChanges": fromMainWindow([anyValue, anyValue, anyValue], (id, index, start) =>
       system.planEngine.moreChanges(id, index, Number(start)),
     ),
-    "plugins:openDirtyReply": fromMainWindow([anyValue, anyValue], (id, dirty) => ({
-      ok: approvals.answerOpenDirty(id, dirty),
-    })),
+    "plugins:openDirtyReply": fromMainWindow([anyValue, anyValue], async (id, dirty) => {
+      const answer = () => approvals.answerOpenDirty(id, dirty);
+      // The user is asked about the plan now.
+      return dirty === false ? onceSettled(id, answer) : { ok: answer() };
+    }),
 
     "plugins:setWriteAccess": fromMainWindow([anyValue], (wanted) => {
       const enabled = wanted === true;

@@ -1,6 +1,6 @@
 // What follows in the window when changes that a plugin proposed were carried out or taken back.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath } from "../../editor/page/editor";
+import { followStoredText } from "../../editor/page/editor";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { findNode, getTree } from "../../frame/page/filesystem";
 import { nameTitles, noteCountLabel } from "../../frame/page/format";
@@ -10,7 +10,7 @@ import {
   followMovedFolders,
   placeAfterMove,
 } from "../../frame/page/moved-entries";
-import { changeAroundOpenNote } from "../../frame/page/open-note-batch";
+import { changeBesideOpenNote } from "../../frame/page/open-note-batch";
 import { refreshAll } from "../../frame/page/refresh";
 import { countLabel, t } from "../../i18n/page/i18n";
 import type { ChangedEntry, NotUndone, PlanAppliedInfo, UndoResult } from "../common/records";
@@ -21,7 +21,7 @@ export async function showAppliedPlan(info: PlanAppliedInfo): Promise<void> {
   const { planId, applied, failed, canUndo, changed } = info;
   if (applied + failed.length === 0) return;
   followMovedEntries(changed);
-  await adoptStoredConfig();
+  await Promise.all([followStoredText(), adoptStoredConfig()]);
   const drawn = refreshAll();
   const undo = { primaryLabel: t("app.plug.undo"), onPrimary: () => undoWholePlan(planId) };
   const toast = showPluginNotice(
@@ -74,14 +74,12 @@ function inOneText(titles: readonly string[]): string {
   return shown + more;
 }
 
-/** Without `change` the whole plan. Answers nothing when the open note could not be saved before. */
+/** Without `change` the whole plan. */
 export async function undoPluginPlan(
   planId: string,
   change: number | null,
-): Promise<{ isWhole: boolean; message: string } | null> {
-  const open = getOpenRelPath();
-  const undone = await changeAroundOpenNote({
-    relPaths: open === null ? [] : [open],
+): Promise<{ isWhole: boolean; message: string }> {
+  const undone = await changeBesideOpenNote({
     async change() {
       const result = await vrelkaAPI.pluginsApi.undo(planId, change);
       followMovedFolders(result.moved);
@@ -91,18 +89,15 @@ export async function undoPluginPlan(
       const place = moved.reduce(placeAfterMove, relPath);
       return findNode(tree, place) ? place : null;
     },
-    async refresh() {
-      await adoptStoredConfig();
-      await refreshAll();
-    },
   });
-  if (!undone) return null;
+  await adoptStoredConfig();
+  await refreshAll();
   return { isWhole: undone.undone > 0 && undone.left.length === 0, message: describeUndo(undone) };
 }
 
 async function undoWholePlan(planId: string): Promise<void> {
   const undone = await undoPluginPlan(planId, null);
-  if (!undone || undone.isWhole) return;
+  if (undone.isWhole) return;
   await showMessageDialog({ title: t("app.plug.undoPartialTitle"), message: undone.message });
 }
 

@@ -1,12 +1,9 @@
 // Asks which of the changes that a plugin proposes may be made.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { insertTyped, isDirty } from "../../editor/page/editor";
+import { changeStoredTexts, isDirty } from "../../editor/page/editor";
 import { watchWriting } from "../../frame/page/attention";
 import { dialogButton, openSmallDialog } from "../../frame/page/dialogs/dialog";
-import { isEditor, startEditorInputBuffer } from "../../frame/page/editor-input-buffer";
 import { element } from "../../frame/page/element";
-import { focusedElement } from "../../frame/page/focus";
-import { focusCurrentWritingArea, showsOpenNote } from "../../frame/page/view-mode";
 import { t } from "../../i18n/page/i18n";
 import type { PlanApprovalRequest, PlanDecision, PlanDialogItem } from "../common/records";
 import { showAppliedPlan } from "./applied-plans";
@@ -22,8 +19,6 @@ interface Plan extends PlanApprovalRequest {
   hasWritten(): boolean;
   /** Another plan, which stood before it in line. */
   hasOtherChanged(): boolean;
-  /** When the dialog came, somebody had the cursor in the open note, and will go on there. */
-  isInNote?: boolean;
 }
 
 /** Takes the plans of all plugins and answers each one. Called once. */
@@ -40,23 +35,9 @@ export function wirePluginPlan(lendFocus: LendFocus): void {
   const queue = createProposalQueue({
     lendFocus,
     show: askAboutPlan,
-    async reply(planId, decision, { items, isInNote = false }: Plan) {
-      const isApproved = ({ index }: PlanDialogItem) => decision.approved.includes(index);
-      const changesOpenNote = items.some((item) => isApproved(item) && isOpen(item));
-      // Whoever writes on at once writes into the new text.
-      const acceptTarget = (target: EventTarget | null) =>
-        isEditor(target) || (isInNote && !focusedElement());
-      const typed = changesOpenNote ? startEditorInputBuffer({ acceptTarget }) : null;
-      try {
-        await pluginsApi.confirmPlanResult(planId, decision);
-        await applied;
-      } finally {
-        const text = typed?.stop();
-        if (typed && showsOpenNote()) {
-          if ((isInNote || text) && !focusedElement()) focusCurrentWritingArea();
-          if (text) insertTyped(text);
-        }
-      }
+    async reply(planId, decision) {
+      await changeStoredTexts(() => pluginsApi.confirmPlanResult(planId, decision));
+      await applied;
     },
   });
   pluginsApi.onConfirmPlan((request) =>
@@ -80,7 +61,6 @@ async function askAboutPlan(plan: Plan): Promise<ProposalDialog<PlanDecision>> {
     unsaved.length > 0 ? { ...decision, unsaved: unsaved.map(({ index }) => index) } : decision;
   const offered = items.filter((item) => !unsaved.includes(item));
   if (offered.length === 0) return decided(decide(REFUSED));
-  plan.isInNote = isEditor(document.activeElement);
   const { close, result } = openPlanDialog(
     { ...plan, items: offered },
     unsaved.length > 0 ? nameOpenNote() : "",

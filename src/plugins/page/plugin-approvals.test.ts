@@ -159,8 +159,8 @@ test("the lines of a note whose links change are fetched when they are opened", 
 
 test("a plan never meets a note half written: it is saved, and the plan made anew", async () => {
   openUnsaved("A/C/Tee.md");
-  backEnd.send("onQueryOpenDirty", { queryId: 7, paths: ["A/D", "A/C"] });
-  expect(backEnd.replyOpenDirty).toHaveBeenCalledWith(7, true);
+  backEnd.send("onQueryOpenDirty", { planId: "p2", paths: ["A/D", "A/C"] });
+  await vi.waitFor(() => expect(backEnd.replyOpenDirty).toHaveBeenCalledWith("p2", true));
   send("p3");
   const outdated = { approved: [], isOutdated: true };
   await vi.waitFor(() => expect(backEnd.confirmPlanResult).toHaveBeenCalledWith("p3", outdated));

@@ -1,6 +1,6 @@
 // What plugins propose and what becomes of it. The dialogs that ask the user are connected here.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath } from "../../editor/page/editor";
+import { changeStoredTexts, getOpenRelPath } from "../../editor/page/editor";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { refreshAll } from "../../frame/page/refresh";
@@ -21,9 +21,10 @@ const TARGET_KEY = "vrelka-wiki.pluginNoteTarget";
 export function wireApprovals(lendFocus: LendFocus): void {
   const { pluginsApi } = vrelkaAPI;
   wirePluginPlan(lendFocus);
-  pluginsApi.onQueryOpenDirty(
-    ({ queryId, paths }) => void pluginsApi.replyOpenDirty(queryId, paths.some(isOpenDirty)),
-  );
+  // With this answer the user isn't asked, and the notes change at once.
+  pluginsApi.onQueryOpenDirty(({ planId, paths }) => {
+    void changeStoredTexts(() => pluginsApi.replyOpenDirty(planId, paths.some(isOpenDirty)));
+  });
   wirePluginCreate({
     lendFocus,
     getSubCategories: () => collectSubCategories(state.tree),

@@ -1,11 +1,13 @@
 // Keeps the line endings of the file: the component itself knows only line feeds.
 import {
+  type ChangeDesc,
   type EditorState,
   type Extension,
   MapMode,
   type Range,
   RangeSet,
   RangeValue,
+  StateEffect,
   StateField,
 } from "@codemirror/state";
 
@@ -31,17 +33,31 @@ class LineEnding extends RangeValue {
   }
 }
 
+const newLineEndings = StateEffect.define<LineEndings>();
+
 const lineEndings = StateField.define<LineEndings>({
   create: () => ({ usual: "\n", others: RangeSet.empty }),
-  update: (endings, { changes, docChanged }) =>
-    docChanged && endings.others.size > 0
-      ? { usual: endings.usual, others: endings.others.map(changes) }
-      : endings,
+  update(endings, { changes, docChanged, effects }) {
+    const given = effects.find((effect) => effect.is(newLineEndings));
+    if (given) return given.value;
+    return docChanged && endings.others.size > 0 ? moveEndings(endings, changes) : endings;
+  },
+});
+
+const moveEndings = ({ usual, others }: LineEndings, changes: ChangeDesc): LineEndings => ({
+  usual,
+  others: others.map(changes),
 });
 
 /** Remembers the endings of the text that the editor is created with. */
 export function rememberLineEndings(text: string): Extension {
   return lineEndings.init(() => findLineEndings(text));
+}
+
+/** For an editor whose text becomes this one, but for the changes that are written and not saved yet. */
+export function takeLineEndings(text: string, unsaved: ChangeDesc | null): StateEffect<unknown> {
+  const endings = findLineEndings(text);
+  return newLineEndings.of(unsaved ? moveEndings(endings, unsaved) : endings);
 }
 
 /** The whole text with its line endings, as it belongs into the file. */

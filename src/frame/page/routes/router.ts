@@ -47,8 +47,8 @@ export const awaitedHash = (): string => nextHash ?? renderedHash;
  */
 export function takeViewFocus(): boolean {
   const mayTake = mayTakeFocus();
-  // The claim of an order that still waits is for the view after this one.
-  if (!pendingNavigationRequest) mayTakeFocus = () => false;
+  // On the way to another view the claim is for that one, also where this one is only drawn anew.
+  if (awaitedHash() === renderedHash) mayTakeFocus = () => false;
   return mayTake;
 }
 

@@ -78,15 +78,15 @@ test("a note counts as unsaved unless the page says that it is saved", async () 
   const approvals = createApprovals(() => window);
   const paths = Array.from({ length: 60 }, (_, index) => `A/B/${index}.md`);
   const answers = [false, null, undefined].map((dirty) => {
-    const query = approvals.queryOpenDirty(paths);
-    approvals.answerOpenDirty(events.at(-1)?.payload.queryId, dirty);
+    const query = approvals.queryOpenDirty(paths, "p1");
+    approvals.answerOpenDirty("p1", dirty);
     return query;
   });
-  const late = approvals.queryOpenDirty(paths);
+  const late = approvals.queryOpenDirty(paths, "p2");
   await vi.advanceTimersByTimeAsync(1500);
-  const switched = approvals.queryOpenDirty(paths);
+  const switched = approvals.queryOpenDirty(paths, "p3");
   approvals.cancelForProjectSwitch();
-  const all = await Promise.all([...answers, late, switched, approvals.queryOpenDirty([])]);
+  const all = await Promise.all([...answers, late, switched, approvals.queryOpenDirty([], "p4")]);
   expect(all).toEqual([false, true, true, true, true, true]);
   expect(events[0]?.payload.paths).toHaveLength(50);
 });

@@ -35,7 +35,6 @@ export function createApprovals(getMainWindow: () => DesktopWindow | undefined) 
     sendEvent(getMainWindow(), "plugins:confirmPlanCancel", { planId }),
   );
   const dirtyQueries = createWaits<boolean>(true, () => {});
-  let lastQuery = 0;
   const watched = new WeakSet<DesktopWindow>();
 
   /** A page that is loaded anew has forgotten its questions; the plugins would wait for minutes. */
@@ -68,11 +67,10 @@ export function createApprovals(getMainWindow: () => DesktopWindow | undefined) 
       ),
 
     /** Whether one of the notes may be open with unsaved text. */
-    queryOpenDirty(paths: readonly string[]): Promise<boolean> {
+    queryOpenDirty(paths: readonly string[], planId: string): Promise<boolean> {
       if (paths.length === 0) return Promise.resolve(true);
-      lastQuery += 1;
-      const query = { queryId: lastQuery, paths: paths.slice(0, MAX_DIRTY_PATHS).map(String) };
-      return dirtyQueries.wait(String(lastQuery), "", hasWindow() ? DIRTY_TIMEOUT_MS : 0, () =>
+      const query = { planId, paths: paths.slice(0, MAX_DIRTY_PATHS).map(String) };
+      return dirtyQueries.wait(planId, "", hasWindow() ? DIRTY_TIMEOUT_MS : 0, () =>
         sendEvent(getMainWindow(), "plugins:queryOpenDirty", query),
       );
     },
@@ -105,8 +103,8 @@ export function createApprovals(getMainWindow: () => DesktopWindow | undefined) 
       });
     },
 
-    answerOpenDirty: (queryId: unknown, dirty: unknown): boolean =>
-      Number.isInteger(queryId) && dirtyQueries.finish(String(queryId), dirty !== false),
+    answerOpenDirty: (planId: unknown, dirty: unknown): boolean =>
+      dirtyQueries.finish(planId, dirty !== false),
 
     cancelOf(pluginId: string): void {
       proposals.cancel(pluginId);

@@ -33,7 +33,7 @@ export interface PlanResult {
 
 export interface PlanServices extends Omit<ExecutionServices, "now"> {
   isQuickEdit?(pluginId: string): boolean;
-  hasOpenDirty?(paths: string[]): Promise<boolean>;
+  hasOpenDirty?(paths: string[], planId: string): Promise<boolean>;
   /** The open wiki's folder; raises an error when there is none. */
   getProjectPath(): string;
   getSearchDocuments(projectPath: string): SearchDocument[];
@@ -67,6 +67,7 @@ export function createPlanEngine(services: PlanServices) {
   /** The user is being asked about them. */
   const shownPlans = new Map<string, PlanItem[]>();
   const waiting = new Map<string, () => void>();
+  const unsettled = new Set<string>();
 
   function viewWiki(): WikiView {
     const projectPath = services.getProjectPath();
@@ -112,11 +113,12 @@ export function createPlanEngine(services: PlanServices) {
 
     planCounter += 1;
     const planId = `p${now()}-${planCounter}`;
+    unsettled.add(planId);
     try {
       const isQuick =
         isQuickEdit &&
         isQuickEditAllowed(pluginId) &&
-        !(await limits.whilePending(pluginId, () => isOpenDirty(items)));
+        !(await limits.whilePending(pluginId, () => isOpenDirty(items, planId)));
       let decision: PlanDecision = { approved: items.map(({ index }) => index) };
       if (isQuick) {
         limits.countQuick(pluginId, items.length, settings.quickPerHour);
@@ -157,15 +159,16 @@ export function createPlanEngine(services: PlanServices) {
         return answer((index) => results.get(index) ?? notChosen(index));
       });
     } finally {
+      unsettled.delete(planId);
       waiting.get(planId)?.();
       waiting.delete(planId);
     }
   }
 
-  /** For whoever brings the user's answer: completes once the wiki is as that has made it. */
+  /** For whoever brings an answer of the window: completes once the wiki is as that has made it. */
   const whenSettled = (planId: string): Promise<void> =>
     new Promise((resolve) => {
-      if (shownPlans.has(planId)) waiting.set(planId, resolve);
+      if (unsettled.has(planId)) waiting.set(planId, resolve);
       else resolve();
     });
 
@@ -185,9 +188,10 @@ export function createPlanEngine(services: PlanServices) {
     }
   }
 
-  async function isOpenDirty(items: PlanItem[]): Promise<boolean> {
+  async function isOpenDirty(items: PlanItem[], planId: string): Promise<boolean> {
+    const paths = items.map(({ relPath }) => relPath);
     try {
-      return (await services.hasOpenDirty?.(items.map(({ relPath }) => relPath))) ?? false;
+      return (await services.hasOpenDirty?.(paths, planId)) ?? false;
     } catch {
       return true;
     }

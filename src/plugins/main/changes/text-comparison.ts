@@ -1,4 +1,5 @@
 // Shows what a change makes of a note's text: each place that differs, with a little around it.
+import { findChanges } from "../../../basics/common/changed-pieces";
 import type { ComparedLine, DiffSummary, ShownChanges } from "../../common/records";
 import { changedPart } from "./text-undo";
 
@@ -12,16 +13,6 @@ const LONG_LINE = 300;
 const SIGNS_AROUND = 100;
 /** A line can hold a whole picture as text. */
 const MOST_OF_LINE = 10_000;
-/** Of two texts that differ nearly everywhere. What is left then counts as one place. */
-const MAX_LINES_COMPARED = 200_000;
-
-/** The lines from `newFrom` to `newTo` stand for those from `from` to `to` of the old text. */
-interface Change {
-  from: number;
-  to: number;
-  newFrom: number;
-  newTo: number;
-}
 
 /** A change as it is shown. */
 interface Part {
@@ -106,7 +97,9 @@ function firstLines(texts: readonly string[]): string[] {
 
 function compare(before: string, after: string): Part[] {
   const [oldLines, newLines] = [before.split("\n"), after.split("\n")];
-  const changes = findChanges(oldLines, newLines);
+  // A text that is appended comes with the empty line before it, not with the end of the file.
+  const end = oldLines.at(-1) === newLines.at(-1) ? -1 : undefined;
+  const changes = findChanges(oldLines.slice(0, end), newLines.slice(0, end));
   // Behind the last line break there is nothing to show.
   const lineCount = oldLines.at(-1) === "" ? oldLines.length - 1 : oldLines.length;
   let shownTo = 0;
@@ -145,97 +138,4 @@ function cutLine(text: string, at: number, length: number): string {
   const start = Math.max(at - SIGNS_AROUND, 0);
   const end = at + Math.min(length, MOST_OF_LINE) + SIGNS_AROUND;
   return `${start > 0 ? "… " : ""}${text.slice(start, end)}${end < text.length ? " …" : ""}`;
-}
-
-/** Splits both texts at lines that they share, until nothing is left that could be the same. */
-function findChanges(before: readonly string[], after: readonly string[]): Change[] {
-  const changes: Change[] = [];
-  let comparable = MAX_LINES_COMPARED;
-
-  function split({ from, to, newFrom, newTo }: Change): void {
-    while (from < to && newFrom < newTo && before[from] === after[newFrom]) {
-      from += 1;
-      newFrom += 1;
-    }
-    while (from < to && newFrom < newTo && before[to - 1] === after[newTo - 1]) {
-      to -= 1;
-      newTo -= 1;
-    }
-    if (from === to && newFrom === newTo) return;
-    const part = { from, to, newFrom, newTo };
-    comparable -= to - from + newTo - newFrom;
-    const shared = comparable > 0 ? findSharedLines(before, after, part) : [];
-    if (shared.length === 0) {
-      changes.push(part);
-      return;
-    }
-    for (const [line, newLine] of [...shared, [to, newTo] as const]) {
-      split({ from, to: line, newFrom, newTo: newLine });
-      from = line + 1;
-      newFrom = newLine + 1;
-    }
-  }
-
-  // A text that is appended comes with the empty line before it, not with the end of the file.
-  const end = before.at(-1) === after.at(-1) ? 1 : 0;
-  split({ from: 0, to: before.length - end, newFrom: 0, newTo: after.length - end });
-  return changes;
-}
-
-type LinePair = readonly [line: number, newLine: number];
-
-/** Lines that occur once in each text tell best what has stayed. Without any, places do. */
-function findSharedLines(
-  before: readonly string[],
-  after: readonly string[],
-  { from, to, newFrom, newTo }: Change,
-): LinePair[] {
-  const newPlaces = findUnique(after, newFrom, newTo);
-  const pairs: LinePair[] = [];
-  for (const [text, line] of findUnique(before, from, to)) {
-    const newLine = newPlaces.get(text);
-    if (newLine !== undefined) pairs.push([line, newLine]);
-  }
-  if (pairs.length > 0) return inSameOrder(pairs);
-  if (to - from !== newTo - newFrom) return [];
-  for (let line = from; line < to; line += 1) {
-    const newLine = line - from + newFrom;
-    if (before[line] === after[newLine]) pairs.push([line, newLine]);
-  }
-  return pairs;
-}
-
-/** In the order of the text. */
-function findUnique(lines: readonly string[], from: number, to: number): Map<string, number> {
-  const places = new Map<string, number>();
-  const repeated = new Set<string>();
-  for (let line = from; line < to; line += 1) {
-    const text = lines[line] ?? "";
-    if (places.has(text)) repeated.add(text);
-    else places.set(text, line);
-  }
-  for (const text of repeated) places.delete(text);
-  return places;
-}
-
-/** The most pairs that come in the same order in both texts; the others were moved. */
-function inSameOrder(pairs: readonly LinePair[]): LinePair[] {
-  interface Row {
-    pair: LinePair;
-    before: Row | undefined;
-  }
-  /** For each length, the row that ends earliest. */
-  const rows: Row[] = [];
-  for (const pair of pairs) {
-    let [low, high] = [0, rows.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((rows[middle]?.pair[1] ?? 0) < pair[1]) low = middle + 1;
-      else high = middle;
-    }
-    rows[low] = { pair, before: rows[low - 1] };
-  }
-  const longest: LinePair[] = [];
-  for (let row = rows.at(-1); row; row = row.before) longest.push(row.pair);
-  return longest.reverse();
 }
