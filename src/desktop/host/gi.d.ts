@@ -502,7 +502,6 @@ declare module "gi://Gtk?version=3.0" {
       set_transient_for(parent: Window): void;
       set_modal(modal: boolean): void;
       set_destroy_with_parent(follow: boolean): void;
-      set_default_size(width: number, height: number): void;
       set_geometry_hints(widget: Widget | null, geometry: Gdk.Geometry, mask: number): void;
       set_position(position: number): void;
       get_position(): [x: number, y: number];

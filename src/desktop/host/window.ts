@@ -125,21 +125,21 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   page.load();
 
   function setSize(): void {
-    const { bounds, minimumSize } = options;
-    const wanted = bounds ?? minimumSize ?? { width: 800, height: 600 };
-    if (!resizable) setContentSize(wanted.width, wanted.height);
-    else setSizeWithin(workAreaOf(window, bounds), wanted);
+    const wanted = options.bounds ?? options.minimumSize ?? { width: 800, height: 600 };
+    if (resizable) placeHidden(wanted);
+    else setContentSize(wanted.width, wanted.height);
   }
 
-  function setSizeWithin(area: Rectangle, wanted: Size & Partial<Rectangle>): void {
-    const { width, height } = fitInto(area, wanted);
-    window.set_default_size(width, height);
+  function placeHidden(wanted: Size & Partial<Rectangle>): void {
+    const area = workAreaOf(window, wanted);
+    const size = fitInto(area, wanted);
+    resizeHidden(window, size);
     limitMinimumSize(area);
     if (wanted.x === undefined || wanted.y === undefined) return;
     // Where it is cut to fit, it fills the screen from end to end.
     window.move(
-      width < wanted.width ? area.x : wanted.x,
-      height < wanted.height ? area.y : wanted.y,
+      size.width < wanted.width ? area.x : wanted.x,
+      size.height < wanted.height ? area.y : wanted.y,
     );
   }
 
@@ -235,8 +235,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
         const { normalBounds: normal, state } = mirror;
         if (normal && !state.visible) {
           // Window managers place a window anew when it comes back, and forget its normal size.
-          window.move(normal.x, normal.y);
-          if (resizable) resizeHidden(window, normal);
+          if (resizable) placeHidden(normal);
+          else window.move(normal.x, normal.y);
           if (state.maximized || state.fullScreen) moveWhenNormal(window, normal);
         }
         window.show();
