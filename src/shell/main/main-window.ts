@@ -53,9 +53,10 @@ export function createMainWindow(shell: Shell): void {
 
   const hidden = shouldStartHidden(shell);
   window.on("ready", () => {
-    if (behavior === "maximized") window.maximize();
-    else if (behavior === "centered") window.center();
-    else if (readAppState().mainWindowMaximized === true) window.maximize();
+    // A maximised one as well: that is where it gets its normal size later.
+    if (behavior !== "restore") window.center();
+    const wasMaximized = readAppState().mainWindowMaximized === true;
+    if (behavior === "restore" ? wasMaximized : behavior === "maximized") window.maximize();
     if (hidden && !shell.isAskedFor) {
       window.hide();
     } else {
