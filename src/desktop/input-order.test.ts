@@ -28,9 +28,11 @@ const PAGE = `<!doctype html><style>
   body { margin: 0 300px 0 0; font: 20px/40px monospace }
   body > * { display: block; box-sizing: border-box; height: 40px; margin: 0 }
   #text { padding-left: 40px }
+  #close { position: fixed; top: 20px; right: 310px; width: 40px }
   #rows { height: 200px; overflow-y: scroll }
 </style>
 <div id="title" data-window-drag>title</div>
+<button id="close" data-window-close></button>
 <input id="field">
 <p id="text">one two three</p>
 <div id="rows">${ROWS}</div>
@@ -148,6 +150,26 @@ test("the window follows the pointer only while the button is held", async () =>
     hands(held);
     expect(window.bounds.x).toBeGreaterThan(0);
   });
+});
+
+test("a press on the close button closes the window by itself only when the page doesn't hear it", async () => {
+  let requests = 0;
+  window.on("close-request", (request) => {
+    requests += 1;
+    request.prevent();
+  });
+  const pressClose = () => {
+    const { x, y } = window.bounds;
+    hands(`mousemove ${x + 800 - 330} ${y + 40} click 1`);
+  };
+  await keepBusy();
+  pressClose();
+  await delay(3500);
+  expect([requests, await run("events")]).toEqual([0, ["clicked close"]]);
+
+  await run("setTimeout(() => { for (;;); }), 0");
+  pressClose();
+  await eventually(() => expect(requests).toBe(1));
 });
 
 function host(): number {

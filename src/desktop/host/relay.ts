@@ -3,6 +3,7 @@
 import { messageOf } from "../../basics/common/errors";
 import type { RelayAnswer, RelayRequest, WindowRequest } from "../page/relay-names";
 import { POINTER_LEFT, REDRAWN, REQUEST } from "../page/relay-names";
+import { tellClosePlace } from "./relay-close-button";
 import { completeFileEvents } from "./relay-files";
 import { tellPresses } from "./relay-presses";
 
@@ -58,6 +59,9 @@ window.addEventListener(
   { capture: true },
 );
 
-document.addEventListener("DOMContentLoaded", () => void askHost({ kind: "ready" }));
+document.addEventListener("DOMContentLoaded", () => {
+  void askHost({ kind: "ready" });
+  tellClosePlace(askHost);
+});
 completeFileEvents(askHost);
 tellPresses(askHost);

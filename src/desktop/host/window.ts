@@ -15,6 +15,7 @@ import type {
 import { useActivationToken } from "./activation";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
+import { watchCloseButton } from "./close-button";
 import { isButtonHeld } from "./held-button";
 import { followIncomingFiles } from "./incoming-files";
 import { keepInputOrder } from "./input-order";
@@ -105,6 +106,8 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   });
   if (resizable) watchEdges(window, view);
+  // Before what lets presses wait.
+  const closeButton = watchCloseButton(view, () => emit("close-asked"));
   const inputOrder = keepInputOrder(view, page.measureScrollRest);
   const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
   const children = createChildViews(page, context, host, inputOrder.include);
@@ -207,7 +210,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     if (request.kind === "pasted-files") return incoming.takePasted();
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();
-    if (request.kind === "pressed") inputOrder.pressHeard();
+    if (request.kind === "close-place") closeButton.setPlace(request.place);
+    if (request.kind === "pressed") {
+      closeButton.pressHeard();
+      inputOrder.pressHeard();
+    }
     if (request.kind === "typed") inputOrder.keyHeard();
     if (request.kind === "move") startMove();
     if (request.kind === "toggle-maximized" && resizable) {

@@ -40,11 +40,20 @@ export type WindowRequest =
   | { kind: "pressed" }
   /** It has heard of the release of a key. */
   | { kind: "typed" }
+  | { kind: "close-place"; place: ClosePlace }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
   /** Both answer `OfferedFile[]`. */
   | { kind: "dropped-files" }
   | { kind: "pasted-files" };
+
+/** Where the page draws the window's close button: distances to its upper right corner, and the size. */
+export interface ClosePlace {
+  top: number;
+  right: number;
+  width: number;
+  height: number;
+}
 
 export interface FileFacts {
   name: string;
