@@ -257,5 +257,5 @@ test("a language from a pack is spoken everywhere, until its plugin is switched 
   await speaks("Accueil", "Fichier");
   await run("return vrelkaAPI.pluginsApi.setEnabled('sprache-fr', false)");
   await speaks("Start", "Datei");
-  expect(stored().language).toBe("de");
+  await wait(() => stored().language === "de", "the language is stored");
 });
