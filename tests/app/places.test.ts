@@ -11,6 +11,13 @@ const notes = Object.fromEntries(
 
 const LONG = Array.from({ length: 200 }, (_, line) => `Zeile ${line}\n`).join("");
 
+/** Editor and preview give their parts quite different heights. */
+const BOOK = Array.from({ length: 150 }, (_, index) => {
+  const words = "Ein Satz mit [einem Link](https://example.org/dessen/adresse/niemand/sieht). ";
+  const table = `| a | b |\n|---|---|\n${"| x | y |\n".repeat(index % 5)}\n`;
+  return `## Teil ${index}\n\n${words.repeat(index % 9)}\n\n${table}- eins\n- zwei\n\n`;
+}).join("");
+
 let application: Application;
 
 beforeAll(async () => {
@@ -20,6 +27,7 @@ beforeAll(async () => {
       "B/Wenige/x.md": "Text\n".repeat(10),
       "B/Wenige/Links.md": "[[x]] [[1000]]\n",
       "B/Wenige/Lang.md": LONG,
+      "B/Wenige/Buch.md": BOOK,
     },
     config: { categoryStartupBehavior: "allOpen" },
   });
@@ -164,4 +172,43 @@ test("the notes of a renamed category open where they were left", async () => {
   await driver.actions().sendKeys("neu", Key.ENTER).perform();
   for (const name of ["Links", "x", "Lang"]) await open("neu", name);
   await wait(async () => (await offsetOf(".cm-scroller")) > 1000, "it opens there again");
+});
+
+test("who changes the view of a long note goes on at the same passage, and both panes keep to it", async () => {
+  const { driver, click, wait } = application;
+  await click('.nav-link[data-relpath="B/neu/Buch.md"]');
+  await click("#viewToggle [data-mode=preview]");
+  const read = (part: number) =>
+    driver.executeScript<boolean>(`
+      const heading = [...document.querySelectorAll("#previewContainer h2")][${part}];
+      if (heading) previewContainer.scrollTop +=
+        heading.getBoundingClientRect().top - previewContainer.getBoundingClientRect().top - 9;
+      return heading !== undefined`);
+  /** The panes that show the heading in their upper half. */
+  const shownIn = (part: number) =>
+    driver.executeScript<string>(`
+      return [".cm-scroller", "#previewContainer"].filter((selector) => {
+        const pane = document.querySelector(selector);
+        const { top, height } = pane.getBoundingClientRect();
+        const lines = [...pane.querySelectorAll(".cm-line, h2")];
+        const heading = lines.find((line) => /^(## )?Teil ${part}$/.test(line.textContent));
+        const down = heading?.getBoundingClientRect().top - top;
+        return height > 0 && down > -20 && down < height / 2;
+      }).join()`);
+  const [editor, preview] = [".cm-scroller", "#previewContainer"];
+  await wait(() => read(100), "the whole book is drawn");
+  for (const [mode, panes] of [
+    ["editor", editor],
+    ["split", `${editor},${preview}`],
+    ["preview", preview],
+    ["editor", editor],
+    ["split", `${editor},${preview}`],
+  ]) {
+    await click(`#viewToggle [data-mode=${mode}]`);
+    await wait(async () => (await shownIn(100)) === panes, `${mode} shows the passage`);
+  }
+  for (const part of [30, 75, 120]) {
+    await read(part);
+    await wait(async () => (await shownIn(part)) === `${editor},${preview}`, "both show it");
+  }
 });

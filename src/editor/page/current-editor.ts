@@ -40,6 +40,7 @@ import {
   type SaveReports,
 } from "./note-session";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
+import { editorPane, previewPane } from "./text-panes";
 import {
   followCursor,
   forgetWritingStart,
@@ -283,7 +284,8 @@ function enterPage(
     },
     ahead.preview,
   );
-  const endScrolling = syncScrolling(editor.scrollDOM, previewContainer, scrolling);
+  const preview = previewPane(previewContainer, () => editor.state.doc.lines);
+  const endScrolling = syncScrolling({ editor: editorPane(editor), preview }, scrolling);
   return () => {
     editorContainer.removeEventListener("mousedown", forgetWritingStart, true);
     endScrolling();

@@ -51,4 +51,4 @@ export {
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
 export { endRehearsal, rehearseOpening } from "./rehearsal";
-export { restorePlace, setSyncScrollEnabled } from "./scroll-sync";
+export { keepPassage, restorePlace, setSyncScrollEnabled } from "./scroll-sync";

@@ -10,6 +10,7 @@ import type { GetNoteIndex } from "./component/wikilink-completion";
 import { markMissingPictures, unmarkMissingPictures } from "./missing-pictures";
 import { onPreviewLibraryLoaded } from "./preview/lazy-library";
 import { renderInSteps } from "./preview/render-preview";
+import { type BlockLines, blocksWithin, type LinedBlock, linesOf } from "./preview/source-lines";
 import { markMatches, removeMarks } from "./search-marks";
 
 /** Where links and pictures lead to. */
@@ -53,6 +54,8 @@ let libraries = 0;
 let outdated = false;
 /** The text that everything in the pane comes from; null while some of it comes from an older one. */
 let drawnText: string | null = null;
+/** The pane's blocks, once somebody has asked for them and all are there. */
+let drawn: { lines: BlockLines; blocks?: readonly LinedBlock[] } | null = null;
 /** The markup of a long note takes several turns. */
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
@@ -144,8 +147,18 @@ export function isPreviewCurrent(): boolean {
 
 /** Only then does the pane have its full height. */
 export function whenPreviewIsDrawn(callback: () => void): void {
+  if (open && isShown(open.pane)) drawOutdated();
   if (drawing) waiting.push(callback);
   else callback();
+}
+
+/** With the lines of the text on which they begin; none while others take their places. */
+export function previewBlocks(): readonly LinedBlock[] {
+  const shown = open?.pane.firstElementChild;
+  if (!drawn || !shown) return [];
+  const blocks = drawn.blocks ?? blocksWithin(shown, drawn.lines);
+  if (!drawing) drawn.blocks = blocks;
+  return blocks;
 }
 
 export function closePreview(): void {
@@ -153,6 +166,7 @@ export function closePreview(): void {
   endDrawing();
   open?.unwatch();
   open = null;
+  drawn = null;
 }
 
 /** Marks in the preview what the editor's search finds. */
@@ -216,6 +230,8 @@ function* draw(
       ? yield* ahead?.content ?? renderInSteps(text, { noteIndex, projectPath })
       : emptyState();
     drawnText = !pane.firstChild || drawnText === text ? text : null;
+    // The blocks of the first drawing come one after the other, each in its place.
+    drawn = pane.firstChild ? null : { lines: linesOf(content) };
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
     endKeyScrolling(pane);
@@ -224,6 +240,7 @@ function* draw(
     endWatching = letKeysScroll([...pane.querySelectorAll<HTMLElement>(WIDE_BLOCKS)]);
     restoreSections(pane, sections);
     drawnText = text;
+    drawn = { lines: linesOf(content) };
   } finally {
     drawing = null;
   }

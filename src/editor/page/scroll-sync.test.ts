@@ -1,19 +1,31 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
 import { keepPreviewInStep, restorePlace, syncScrolling } from "./scroll-sync";
+import type { TextPane } from "./text-panes";
 
-/** The test's document lays nothing out. */
-function pane(height: number): HTMLElement {
-  const element = document.createElement("div");
-  Object.defineProperty(element, "clientHeight", { value: 100 });
-  Object.defineProperty(element, "scrollHeight", { value: height, writable: true });
-  return element;
+/** The test's document lays nothing out: here all 100 lines are equally high. */
+function pane(height: number): TextPane {
+  const scroller = document.createElement("div");
+  Object.defineProperty(scroller, "clientHeight", { value: 100 });
+  Object.defineProperty(scroller, "scrollHeight", { value: height, writable: true });
+  return {
+    scroller,
+    lineAt: (place) => (place / scroller.scrollHeight) * 100,
+    heightOf: (line) => (line / 100) * scroller.scrollHeight,
+  };
+}
+
+function showPanes(editorHeight: number, previewHeight: number) {
+  const panes = { editor: pane(editorHeight), preview: pane(previewHeight) };
+  return {
+    editor: panes.editor.scroller,
+    preview: panes.preview.scroller,
+    end: syncScrolling(panes),
+  };
 }
 
 it("keeps the end of the text in sight while someone writes there", () => {
-  const editor = pane(1100);
-  const preview = pane(2100);
-  const end = syncScrolling(editor, preview);
+  const { editor, preview, end } = showPanes(1100, 2100);
   editor.scrollTop = 1000;
   keepPreviewInStep();
   expect(preview.scrollTop).toBe(2000);
@@ -27,9 +39,7 @@ it("keeps the end of the text in sight while someone writes there", () => {
 });
 
 it("leaves the editor alone when the engine reports late where the preview was put", async () => {
-  const editor = pane(1100);
-  const preview = pane(200);
-  const end = syncScrolling(editor, preview);
+  const { editor, preview, end } = showPanes(1100, 200);
   editor.scrollTop = 1000;
   editor.dispatchEvent(new Event("scroll"));
   await vi.waitFor(() => expect(preview.scrollTop).toBe(100));
@@ -43,9 +53,7 @@ it("leaves the editor alone when the engine reports late where the preview was p
 });
 
 it("brings both sides back to their own places, also when the editor measures its lines later", async () => {
-  const editor = pane(1100);
-  const preview = pane(2100);
-  const end = syncScrolling(editor, preview);
+  const { editor, preview, end } = showPanes(1100, 2100);
   restorePlace("editor", 500);
   restorePlace("preview", 700);
   editor.scrollTop = 498;

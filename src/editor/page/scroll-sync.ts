@@ -1,17 +1,33 @@
-// Scrolls editor and preview together: each stands at the same share of its height.
+// Editor and preview show the same passage: while one of them is scrolled, and when one comes into sight.
+import { whenPreviewIsDrawn } from "./live-preview";
+import type { TextPane } from "./text-panes";
 
 type Side = "editor" | "preview";
+type Panes = Record<Side, TextPane>;
+
+/** A line, and how far down in the pane it stands, as a share of its height. */
+interface Passage {
+  line: number;
+  down: number;
+}
 
 /** Less than the space below the text; a smaller step would only make the preview tremble. */
 const NOTICEABLE = 40;
+/** The editor measures lines that come into sight, and then knows better where they are. */
+const FRAMES_TO_SETTLE = 4;
 
 let enabled = true;
 /** The side that the user scrolls; the other one's echo is ignored meanwhile. */
 let leader: Side | null = null;
 let turn = 0;
 let scrolledLast: Side = "editor";
-let catchUp = () => {};
-let returnTo = (_side: Side, _offset: number) => {};
+let shown: {
+  panes: Panes;
+  place: (side: Side, offset: number) => void;
+  isWherePlaced: (side: Side) => boolean;
+} | null = null;
+/** What a change of the view has put into sight: who goes back without having scrolled sees just the same. */
+let held: Passage | null = null;
 /** Where both were last: elements taken out of the page forget it. */
 let offsets: Record<Side, number> = { editor: 0, preview: 0 };
 
@@ -21,88 +37,133 @@ export function setSyncScrollEnabled(on: boolean): void {
 
 /** After the preview has grown: what is being written in the editor stays in sight there too. */
 export function keepPreviewInStep(): void {
-  catchUp();
+  if (!shown || !enabled || scrolledLast !== "editor") return;
+  const { panes, place } = shown;
+  if (!isInSight(panes.editor) || !isInSight(panes.preview)) return;
+  const offset = offsetOf(passageIn(panes.editor), panes.preview);
+  if (Math.abs(offset - panes.preview.scroller.scrollTop) <= NOTICEABLE) return;
+  lead("editor", 1);
+  place("preview", offset);
 }
 
 /** Brings a side back to where the reader left it. The other one has a place of its own to return to. */
 export function restorePlace(side: Side, offset: number): void {
-  returnTo(side, offset);
+  scrolledLast = "preview";
+  lead("preview", 3);
+  shown?.place(side, offset);
+}
+
+/**
+ * For what shows, hides or widens the panes: one that was in sight keeps its passage, and one that appears
+ * shows the same.
+ */
+export function keepPassage(change: () => void): void {
+  const before = shown;
+  const passages = new Map<Side, Passage>();
+  for (const side of ["editor", "preview"] as const) {
+    const pane = before?.panes[side];
+    if (!before || !pane || !isInSight(pane)) continue;
+    passages.set(side, (before.isWherePlaced(side) && held) || passageIn(pane));
+  }
+  change();
+  const [any = null] = passages.values();
+  if (!before || !any) return;
+  held = any;
+  const settle = () => {
+    if (shown !== before) return;
+    for (const side of ["editor", "preview"] as const) {
+      const pane = before.panes[side];
+      if (isInSight(pane)) before.place(side, offsetOf(passages.get(side) ?? any, pane));
+    }
+  };
+  lead(passages.has("editor") ? "editor" : "preview", FRAMES_TO_SETTLE, settle);
+  settle();
+  if (passages.has("preview")) return;
+  whenPreviewIsDrawn(() => before.isWherePlaced("preview") && settle());
 }
 
 /** `stay` puts both where their forerunners were. Returns the function that ends it. */
-export function syncScrolling(
-  editor: HTMLElement,
-  preview: HTMLElement,
-  { stay = false } = {},
-): () => void {
+export function syncScrolling(panes: Panes, { stay = false } = {}): () => void {
   const ending = new AbortController();
-  const counterpart = (from: HTMLElement, to: HTMLElement) =>
-    (from.scrollTop / Math.max(1, scrollRoom(from))) * scrollRoom(to);
   /** Where each was put from here. The engine may report that much later. */
-  const placed = new Map<HTMLElement, number>();
-  const place = (element: HTMLElement, offset: number) => {
-    element.scrollTop = offset;
-    placed.set(element, element.scrollTop);
+  const placed = new Map<Side, number>();
+  const place = (side: Side, offset: number) => {
+    const { scroller } = panes[side];
+    scroller.scrollTop = offset;
+    placed.set(side, scroller.scrollTop);
   };
-  const listen = (side: Side, from: HTMLElement, to: HTMLElement, echoFrames: number) => {
+  const isWherePlaced = (side: Side) => panes[side].scroller.scrollTop === placed.get(side);
+  const listen = (side: Side, other: Side, frames: number) => {
+    const { scroller } = panes[side];
     let planned = false;
     const follow = () => {
       planned = false;
-      if (!enabled || scrollRoom(from) === 0) return;
+      if (!enabled || !isInSight(panes[other]) || scrollRoom(scroller) === 0) return;
       scrolledLast = side;
-      lead(side, echoFrames);
-      place(to, counterpart(from, to));
+      held = null;
+      const bringAlong = () => place(other, offsetOf(passageIn(panes[side]), panes[other]));
+      // The editor measures its lines after it has moved.
+      lead(side, frames, side === "preview" ? bringAlong : undefined);
+      bringAlong();
     };
     const onScroll = () => {
-      offsets[side] = from.scrollTop;
-      const isEcho = from.scrollTop === placed.get(from);
-      if (planned || isEcho || (leader && leader !== side)) return;
+      offsets[side] = scroller.scrollTop;
+      if (planned || isWherePlaced(side) || (leader && leader !== side)) return;
       planned = true;
       requestAnimationFrame(follow);
     };
-    from.addEventListener("scroll", onScroll, { passive: true, signal: ending.signal });
+    scroller.addEventListener("scroll", onScroll, { passive: true, signal: ending.signal });
   };
   if (stay) {
     lead("editor", 2);
-    editor.scrollTop = offsets.editor;
-    preview.scrollTop = offsets.preview;
+    panes.editor.scroller.scrollTop = offsets.editor;
+    panes.preview.scroller.scrollTop = offsets.preview;
   } else {
     offsets = { editor: 0, preview: 0 };
     scrolledLast = "editor";
   }
-  // The editor measures its lines after it has moved and then reports once more.
-  listen("preview", preview, editor, 2);
-  listen("editor", editor, preview, 1);
-  catchUp = () => {
-    if (!enabled || scrolledLast !== "editor") return;
-    const offset = counterpart(editor, preview);
-    if (Math.abs(offset - preview.scrollTop) <= NOTICEABLE) return;
-    lead("editor", 1);
-    place(preview, offset);
-  };
-  returnTo = (side, offset) => {
-    scrolledLast = "preview";
-    lead("preview", 3);
-    place(side === "editor" ? editor : preview, offset);
-  };
+  listen("preview", "editor", FRAMES_TO_SETTLE);
+  listen("editor", "preview", 1);
+  held = null;
+  const own = { panes, place, isWherePlaced };
+  shown = own;
   return () => {
     ending.abort();
-    catchUp = () => {};
-    returnTo = () => {};
+    if (shown === own) shown = null;
   };
 }
 
-function lead(side: Side, frames: number): void {
+/** What stands at the upper edge; over the last stretch more and more what stands at the lower one. */
+function passageIn({ scroller, lineAt }: TextPane): Passage {
+  const { scrollTop, clientHeight } = scroller;
+  const left = scrollRoom(scroller) - scrollTop;
+  const down = scrollTop <= 0 ? 0 : Math.max(0, 1 - left / clientHeight);
+  return { line: lineAt(scrollTop + down * clientHeight), down };
+}
+
+function offsetOf({ line, down }: Passage, { scroller, heightOf }: TextPane): number {
+  return Math.max(0, heightOf(line) - down * scroller.clientHeight);
+}
+
+function lead(side: Side, frames: number, eachFrame = () => {}): void {
   leader = side;
   turn += 1;
   const mine = turn;
   const wait = (left: number) => {
     if (mine !== turn) return;
     if (left === 0) leader = null;
-    else requestAnimationFrame(() => wait(left - 1));
+    else {
+      requestAnimationFrame(() => {
+        if (mine !== turn) return;
+        eachFrame();
+        wait(left - 1);
+      });
+    }
   };
   wait(frames);
 }
+
+const isInSight = ({ scroller }: TextPane): boolean => scroller.clientHeight > 0;
 
 function scrollRoom(element: HTMLElement): number {
   return Math.max(0, element.scrollHeight - element.clientHeight);

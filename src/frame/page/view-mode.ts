@@ -1,6 +1,11 @@
 // How a text is shown while somebody works on it: editor, preview or both, and focus mode, which hides
 // everything around it.
-import { focusEditor, getOpenRelPath, setSyncScrollEnabled } from "../../editor/page/editor";
+import {
+  focusEditor,
+  getOpenRelPath,
+  keepPassage,
+  setSyncScrollEnabled,
+} from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
 import { setProjectSetting } from "./filesystem";
@@ -33,13 +38,15 @@ export const isFocusMode = (): boolean => document.body.classList.contains("focu
 /** It starts with the editor alone; the wiki remembers neither. */
 export function toggleFocusMode({ focusWorkArea = false } = {}): void {
   const active = !isFocusMode();
-  if (active && state.viewMode !== "editor") {
-    setViewMode("editor");
-    applyViewMode();
-  }
-  setFocusMode(active, {
-    editorEl: document.getElementById("editorContainer"),
-    focusButton: document.getElementById("btnFocusMode"),
+  keepPassage(() => {
+    if (active && state.viewMode !== "editor") {
+      setViewMode("editor");
+      applyViewMode();
+    }
+    setFocusMode(active, {
+      editorEl: document.getElementById("editorContainer"),
+      focusButton: document.getElementById("btnFocusMode"),
+    });
   });
   if (focusWorkArea) focusCurrentWritingArea();
 }
@@ -59,9 +66,14 @@ export function applyViewMode(): void {
   const look = `note-split mode-${mode}`;
   // The pane that has the focus may be the one that goes.
   const focusMoves = split.className !== look && split.contains(document.activeElement);
-  split.className = look;
-  sharePanes();
-  clampSplitEditorWidth();
+  const share = () => {
+    split.className = look;
+    sharePanes();
+    clampSplitEditorWidth();
+  };
+  // A page that is still being built has no passage yet, and asking for it would lay the page out.
+  if (split.className === look) share();
+  else keepPassage(share);
 
   for (const button of document.querySelectorAll<HTMLElement>("#viewToggle [data-mode]")) {
     const isActive = button.dataset.mode === mode;

@@ -12,6 +12,7 @@ import {
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
 import { taskCheckbox } from "../../common/preview/task-checkbox";
 import { codeBlockHtml } from "./code-block";
+import { rendererWithLines } from "./source-lines";
 
 /** Left open, such an element would turn the rest of the note into code or swallow it. */
 const TEXT_ELEMENT =
@@ -32,9 +33,10 @@ export function* convertMarkdown(prepared: PreparedMarkdown): Steps<string[]> {
   }
   const drawn = [...blocks, { kind: "CALLOUT" as const, html: calloutHtml }];
   const tokens = yield* readTokens(text);
+  const renderer = yield* rendererWithLines(options.renderer, tokens, placeholders);
   const pieces: string[] = [];
   for (const group of separateTokens(tokens, placeholders)) {
-    const html = new Parser(options).parse(group);
+    const html = new Parser({ ...options, renderer }).parse(group);
     pieces.push(
       drawn.reduce(
         (filled, block) =>

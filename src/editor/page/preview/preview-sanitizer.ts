@@ -16,6 +16,7 @@ import {
   markPreviewTables,
   restrictPreviewLinks,
 } from "./preview-markers";
+import { LINE_ATTRIBUTE, takeLines } from "./source-lines";
 import {
   placeholderPattern,
   replacePlaceholdersInTextNodes,
@@ -36,7 +37,9 @@ const PREVIEW_ALLOWED_TAGS = (
 ).split(" ");
 
 const PREVIEW_ALLOWED_ATTR =
-  "align alt aria-hidden class colspan href reversed rowspan scope src start title open".split(" ");
+  `align alt aria-hidden class colspan ${LINE_ATTRIBUTE} href reversed rowspan scope src start title open`.split(
+    " ",
+  );
 
 // `attachment:` and `icon:` sources get their real address in `wrapPreviewImages`.
 const PREVIEW_URI_PATTERN =
@@ -116,6 +119,7 @@ export function* sanitizePreviewHtml(
   const root = inert.createElement("div");
   root.className = "preview-content";
   root.append(fragment);
+  takeLines(root);
   return root;
 }
 

@@ -24,6 +24,7 @@ vi.mock("../../../editor/page/editor", () => ({
   wrapSelection: (mark: string) => done.push(`wrap ${mark}`),
   saveNow: async () => done.push("save"),
   focusEditor: () => {},
+  keepPassage: (change: () => void) => change(),
   clearSearchInEditor: () => {
     const searched = editor.searches;
     editor.searches = false;

@@ -1,0 +1,68 @@
+// Tells on which line of the source each block of the preview begins, so that both can show the same passage.
+// The markup itself says nothing of it: a new line at the top would change every block below.
+import { Renderer, type Token } from "marked";
+import type { Steps } from "../../../basics/common/steps";
+import { type Placeholders, restoreSource } from "../../common/preview/placeholders";
+import { blocksWithLines, lineBreaks } from "../../common/source-blocks";
+
+/** Between the converter and the end of the drawing. */
+export const LINE_ATTRIBUTE = "data-line";
+
+const BLOCKS = "h1, h2, h3, h4, h5, h6, p, li, table, hr, .code-block";
+const MARKED_KINDS = ["heading", "paragraph", "listitem", "code", "table", "hr"] as const;
+
+/** Of each block in the markup; those that we draw ourselves have none. */
+export type BlockLines = readonly (number | null)[];
+
+const linesOfDrawings = new WeakMap<Element, BlockLines>();
+
+export const linesOf = (drawing: Element): BlockLines => linesOfDrawings.get(drawing) ?? [];
+
+/** The same renderer, whose blocks carry their lines. */
+export function* rendererWithLines(
+  plain: Renderer,
+  tokens: readonly Token[],
+  placeholders: Placeholders,
+): Steps<Renderer> {
+  const lines = new Map<Token, number>();
+  const countBreaks = (raw: string) => lineBreaks(restoreSource(raw, placeholders));
+  for (const { token, line } of blocksWithLines(tokens, countBreaks)) {
+    lines.set(token, line);
+    yield;
+  }
+  const renderer = Object.assign(new Renderer(), plain);
+  for (const kind of MARKED_KINDS) {
+    renderer[kind] = function (this: Renderer, token: never) {
+      const html: string = plain[kind].call(this, token);
+      const line = lines.get(token);
+      return line === undefined ? html : html.replace(/^<\w+/, `$& ${LINE_ATTRIBUTE}="${line}"`);
+    };
+  }
+  return renderer;
+}
+
+/** Takes the lines out of the finished markup and keeps them beside it. */
+export function takeLines(drawing: Element): void {
+  const lines = Array.from(drawing.querySelectorAll(BLOCKS), (block) => {
+    const line = block.getAttribute(LINE_ATTRIBUTE);
+    return line === null ? null : Number(line);
+  });
+  for (const block of drawing.querySelectorAll(`[${LINE_ATTRIBUTE}]`)) {
+    block.removeAttribute(LINE_ATTRIBUTE);
+  }
+  linesOfDrawings.set(drawing, lines);
+}
+
+export interface LinedBlock {
+  line: number;
+  element: Element;
+}
+
+/** `shown` has the markup to which the lines belong. */
+export function blocksWithin(shown: Element, lines: BlockLines): LinedBlock[] {
+  const elements = shown.querySelectorAll(BLOCKS);
+  return lines.flatMap((line, place) => {
+    const element = elements[place];
+    return line === null || !element ? [] : [{ line, element }];
+  });
+}
