@@ -22,8 +22,10 @@ beforeEach(async () => {
       [ROSES]: `${FRONT_MATTER}# Rosen\n\n- [ ] Schneiden\n`,
       "Haus/Garten/Tulpen.md": "Neben den [[Rosen]].\n",
       "Haus/Garten/Nelken.md": "Allein.\n",
+      "Haus/Garten/Sterne.md": "**a_".repeat(50_000),
     },
     config: { categoryStartupBehavior: "allOpen" },
+    state: { closeBehavior: "quit" },
   });
   await openNote(ROSES);
   const isReady = "return document.activeElement.matches('.cm-content')";
@@ -144,6 +146,13 @@ test("the cursor, a half typed title and the undo history outlive what other pro
   await title.sendKeys(Key.BACK_SPACE.repeat(" im Ga".length));
   await application.click("#btnUndo");
   await wait(async () => !(await textOf(".cm-content")).includes("Im Mai."), "the text is undone");
+});
+
+test("a note full of marks without partners opens, and the window closes beside it", async () => {
+  await openNote("Haus/Garten/Sterne.md");
+  await shows("#previewContainer", "**a_**a_");
+  await application.click("#btnWinClose");
+  await application.wait(() => !application.backEnd(), "the application has ended");
 });
 
 test("while a note is saved slowly, only the last note that was asked for opens", async () => {

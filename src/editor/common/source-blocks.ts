@@ -1,6 +1,7 @@
 // Tells where in a Markdown source the converter's blocks stand, and what is code there.
 import { Lexer, type Token, type Tokens } from "marked";
 import { MARKDOWN_OPTIONS } from "./preview/markdown-options";
+import { endLongItems, replaceStretches } from "./preview/stretches";
 
 /** A block that holds no others, or an item of a list; items come before what they hold. */
 export interface SourceBlock {
@@ -16,7 +17,6 @@ interface Region {
   end: number;
 }
 
-const DEEP_ITEM = /^[ \t]{400}[ \t]*(?:[-*+]|\d+[.)])[ \t]/m;
 const MAY_HOLD_CODE = /`|~~~|<!--| {4}|\t/;
 
 /** `countBreaks` counts the lines that a stretch has in the source, where it stands for a longer one. */
@@ -60,28 +60,17 @@ export function replaceCode(
 ): string {
   let result = "";
   let position = 0;
-  for (const { start, end } of MAY_HOLD_CODE.test(text) ? findCode(text, sought) : []) {
+  for (const { start, end } of MAY_HOLD_CODE.test(text) ? codeRegions(text, sought) : []) {
     result += text.slice(position, start) + replace(text.slice(start, end));
     position = end;
   }
   return result + text.slice(position);
 }
 
-/**
- * Quotes and lists nested by the hundred are more than the converter can follow, or keep it busy for seconds:
- * such a text has no code.
- */
-function findCode(text: string, sought: RegExp | undefined): Region[] {
-  if (DEEP_ITEM.test(text)) return [];
-  try {
-    return codeRegions(text, sought);
-  } catch (error) {
-    if (error instanceof RangeError) return [];
-    throw error;
-  }
-}
-
-function codeRegions(text: string, sought: RegExp | undefined): Region[] {
+function codeRegions(written: string, sought: RegExp | undefined): Region[] {
+  const short = replaceStretches(written, (stretch) => "x".repeat(stretch.length));
+  // Every place stays where it is, and a heading ends a list.
+  const text = endLongItems(short, (line) => `# ${line.slice(2)}`.slice(0, line.length));
   const lexer = new Lexer(MARKDOWN_OPTIONS);
   lexer.blockTokens(text.replaceAll("\r\n", "\n"), lexer.tokens);
   const starts = lineStarts(text);

@@ -24,13 +24,16 @@ describe("wiki links in note texts", () => {
     expect(maskCodeRegions(text)).toHaveLength(text.length);
   });
 
-  it.each([">", "- ", "> 1. "])("reads a line of 20,000 %j as text", (sign) => {
-    expect(countWikiLinks(`[[A]]\n\n${sign.repeat(20_000)}\`[[B]]\``)).toBe(2);
-  });
-
-  it("reads a list of hundreds of levels as text, which takes no time", () => {
-    const items = Array.from({ length: 300 }, (_, level) => `${"  ".repeat(level)}- a\n`);
-    expect(countWikiLinks(`${items.join("")}\n\`[[B]]\``)).toBe(1);
+  it.each([
+    ["a line of 20,000 quotes", ">".repeat(20_000)],
+    ["a line of 20,000 lists", "- ".repeat(20_000)],
+    ["a line of both", "> 1. ".repeat(20_000)],
+    [
+      "300 levels",
+      `${Array.from({ length: 300 }, (_, level) => `${"  ".repeat(level)}- a\n`).join("")}\n`,
+    ],
+  ])("finds code behind %s", (_name, text) => {
+    expect(countWikiLinks(`[[A]]\n\n${text}\`[[B]]\``)).toBe(1);
   });
 
   it("compares titles without case, outer spaces and the way accents are stored", () => {

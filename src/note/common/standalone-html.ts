@@ -49,6 +49,7 @@ const BLOCK_STYLES = `
 .code-block { margin: 1em 0; }
 .code-block pre { margin: 2px 0 0; }
 li:has(> input, > p > input) { list-style: none; }
+.list-part, .list-part + :is(ul, ol) { margin-block: 0; }
 mark { background: #fbeeb0; }
 .callout { margin: 1em 0; padding: 10px 16px; border-left: 4px solid #5b8def; border-radius: 5px; background: #f3f6fc; }
 .callout.tip { border-color: #3f9a5b; background: #f1f8f3; }

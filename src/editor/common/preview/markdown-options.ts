@@ -1,7 +1,7 @@
 // The Markdown dialect of notes, for their preview and for finding its elements in the source.
 import { Lexer } from "marked";
 import "./quick-rules";
-import { beginsOpenHtml } from "./open-html";
+import "./limits";
 
 /** GitHub's dialect; a single line break ends the line. */
 export const MARKDOWN_OPTIONS = { gfm: true, breaks: true };
@@ -11,7 +11,3 @@ const { other } = new Lexer(MARKDOWN_OPTIONS).tokenizer.rules;
 const box = other.listTaskCheckbox.source;
 other.listIsTask = new RegExp(`^${box}(?:[ \\t]+\\S|[ \\t]*(?:\\n|$))`, "u");
 other.listReplaceTask = new RegExp(`^${box}(?:[ \\t]+|(?=\\n|$))`, "u");
-
-const { html } = Lexer.rules.block.gfm;
-const readHtml = html.exec;
-html.exec = (text) => (beginsOpenHtml(text) ? null : readHtml.call(html, text));

@@ -7,12 +7,17 @@ const ENDS: Record<string, string> = { "<!--": "-->", "<?": "?>", "<![cdata[": "
 const HIDING =
   /^<(?:script|style|title|textarea|template|no(?:script|embed|frames)|iframe|plaintext|xmp|svg|audio|video)$/;
 
-/** Whether a block of HTML that begins here would take all that follows. */
-export function beginsOpenHtml(text: string): boolean {
+/**
+ * Whether a block of HTML that begins here would take all that follows. `lastEnds` remembers, for the texts that
+ * are the rest of this one, how far from their end the last end of each kind stands.
+ */
+export function beginsOpenHtml(text: string, lastEnds: Map<string, number>): boolean {
   const start = BLOCK_START.exec(text)?.[1];
   if (!start) return false;
   const end = endOf(start);
-  return !text.includes(end) && !text.includes(end.toUpperCase());
+  const place = lastEnds.get(end) ?? text.length - text.toLowerCase().lastIndexOf(end);
+  lastEnds.set(end, place);
+  return place > text.length;
 }
 
 /** Escapes what begins in a block of HTML and does not end there. */

@@ -11,6 +11,7 @@ export type PlaceholderKind =
   | "WIKILINK"
   | "MATH"
   | "FORMULA"
+  | "LINE"
   | "STRETCH";
 
 /** The tokens of one render. */
@@ -28,7 +29,7 @@ export interface PassResult<Entry> {
 }
 
 const BLOCK_KINDS =
-  /^(?:SUMMENCHECKLISTE|KANBAN|DIAGRAMM|BALKENDIAGRAMM|SAEULENDIAGRAMM|CALLOUT|FORMULA)$/;
+  /^(?:SUMMENCHECKLISTE|KANBAN|DIAGRAMM|BALKENDIAGRAMM|SAEULENDIAGRAMM|CALLOUT|FORMULA|LINE)$/;
 
 export function createPlaceholders(text: string): Placeholders {
   return { prefix: createPreviewPlaceholderPrefix(text), sources: new Map(), counts: new Map() };

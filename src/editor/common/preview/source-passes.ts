@@ -1,5 +1,6 @@
 // Everything that happens to a note's text before the Markdown converter sees it, in order.
 
+import { escapeHtml } from "../../../basics/common/escape-html";
 import { finish, type Steps } from "../../../basics/common/steps";
 import type { NoteIndexEntry } from "../note-index";
 import {
@@ -19,6 +20,7 @@ import {
 } from "./inline-passes";
 import { renderKanbanToPlaceholders } from "./kanban-board";
 import { createPlaceholders, hide, type PlaceholderKind, type Placeholders } from "./placeholders";
+import { endLongItems, replaceStretches } from "./stretches";
 import { renderSummenChecklistenToPlaceholders } from "./sum-checklist-card";
 
 export interface PreparedMarkdown {
@@ -30,12 +32,6 @@ export interface PreparedMarkdown {
   formulas: Formula[];
   callouts: Callout[];
 }
-
-/** Pictures written as text, and gaps: the converter would take seconds for what nobody reads. */
-const LONG_STRETCH = /\bdata:[^\s"'`<>()]{500,}|(?<=\S) {500,}(?=\S)/g;
-/** Nobody can tell more levels apart, and each would cost the window its time. */
-const DEEP_QUOTES = /^((?: {0,3}>){20})((?: {0,3}>)+)/gm;
-const DEEP_ITEMS = /^([ \t]{100})([ \t]+)(?=(?:[-*+]|\d+[.)])[ \t])/gm;
 
 // Blocks come before the protection of code, which would take their fences for code. Links,
 // formulas and callouts come after it, so that they stay literal text in code.
@@ -50,10 +46,12 @@ export function* prepareInSteps(
 ): Steps<PreparedMarkdown> {
   const written = markdown.replace(/\r\n/g, "\n");
   const placeholders = createPlaceholders(written);
-  const source = written
-    .replace(LONG_STRETCH, (stretch) => hide(placeholders, "STRETCH", stretch))
-    .replace(DEEP_QUOTES, (_line, quotes, rest) => quotes + hide(placeholders, "STRETCH", rest))
-    .replace(DEEP_ITEMS, (_line, indent, rest) => indent + hide(placeholders, "STRETCH", rest));
+  const short = replaceStretches(written, (stretch) => hide(placeholders, "STRETCH", stretch));
+  const itemEnds: string[] = [];
+  const source = endLongItems(short, (line) => {
+    itemEnds.push(`<p>${escapeHtml(line)}</p>`);
+    return hide(placeholders, "LINE", line);
+  });
   const sums = renderSummenChecklistenToPlaceholders(source, placeholders);
   const boards = renderKanbanToPlaceholders(sums.text, placeholders);
   yield;
@@ -79,6 +77,7 @@ export function* prepareInSteps(
       { kind: "SAEULENDIAGRAMM", html: columns.store },
       { kind: "SUMMENCHECKLISTE", html: sums.store },
       { kind: "FORMULA", html: formulas.blocks },
+      { kind: "LINE", html: itemEnds },
     ],
     wikiLinks: links.store,
     formulas: formulas.store,

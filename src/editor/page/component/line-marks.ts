@@ -18,11 +18,14 @@ export function wikiLinkMarks(getNoteIndex: GetNoteIndex = () => []): Extension 
   return visibleMarks((view) => {
     const marks = new RangeSetBuilder<Decoration>();
     for (const line of visibleLines(view)) {
+      let isCode = false;
+      let done = 0;
       for (const link of line.text.matchAll(LINK)) {
         const titles = pathsByTitle(getNoteIndex());
         if (titles.size === 0) return Decoration.none;
-        const before = line.text.slice(0, link.index);
-        const isCode = before.split("`").length % 2 === 0;
+        const backticks = line.text.slice(done, link.index).split("`").length - 1;
+        isCode = isCode !== (backticks % 2 === 1);
+        done = link.index;
         if (isCode) continue;
         const start = line.from + link.index;
         const mark = titles.has(foldTitle(link[1])) ? wikiLink : missingLink;

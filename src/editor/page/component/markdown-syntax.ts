@@ -4,10 +4,12 @@ import { markdownLanguage } from "@codemirror/lang-markdown";
 import { Language } from "@codemirror/language";
 import type { MarkdownConfig, MarkdownParser } from "@lezer/markdown";
 
-/** In characters. Each mark in a paragraph may be compared with all that follows. */
+/** In characters. Each mark in a paragraph may be compared with all that follows: half way, it is parted. */
 const LONGEST_PARAGRAPH = 20_000;
 /** Nobody can tell more levels apart. */
 const DEEPEST_QUOTE = 20;
+/** Each of them is a list and its item. */
+const DEEPEST_ITEM = 2 * DEEPEST_QUOTE;
 const QUOTE_MARK = ">".charCodeAt(0);
 const SPACE = " ".charCodeAt(0);
 
@@ -30,6 +32,21 @@ const limits: MarkdownConfig = {
         line.moveBase(line.pos + (line.text.charCodeAt(line.pos + 1) === SPACE ? 2 : 1));
         return null;
       },
+    },
+    {
+      name: "DeepItem",
+      before: "BulletList",
+      parse(context, line) {
+        if (context.depth <= DEEPEST_ITEM) return false;
+        const end = context.lineStart + line.text.length;
+        context.addElement(context.elt("Paragraph", context.lineStart + line.pos, end));
+        context.nextLine();
+        return true;
+      },
+    },
+    {
+      name: "LongParagraph",
+      endLeaf: (_context, _line, { content }) => content.length > LONGEST_PARAGRAPH / 2,
     },
   ],
 };

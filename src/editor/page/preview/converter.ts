@@ -15,10 +15,13 @@ import { codeBlockHtml } from "./code-block";
 import { rendererWithLines } from "./source-lines";
 
 /** Left open, such an element would turn the rest of the note into code or swallow it. */
-const TEXT_ELEMENT =
-  /^<(code|pre|title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)\b/i;
+const TEXT_ELEMENTS =
+  "(code|pre|title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)";
+const TEXT_ELEMENT = new RegExp(`^<${TEXT_ELEMENTS}\\b`, "i");
+const TEXT_ELEMENT_END = new RegExp(`</${TEXT_ELEMENTS}`, "g");
 /** Long enough to be worth a step, short enough not to be felt. */
 const PIECE_LENGTH = 8000;
+const LONGEST_LIST = 200;
 
 /** The markup comes in pieces, each complete in itself. */
 export function* convertMarkdown(prepared: PreparedMarkdown): Steps<string[]> {
@@ -55,18 +58,39 @@ function* readTokens(text: string): Steps<Token[]> {
   yield;
   for (const { src, tokens } of lexer.inlineQueue) {
     lexer.inlineTokens(src, tokens);
-    showOpenTextElements(tokens, src.toLowerCase());
+    showOpenTextElements(tokens, new Set(src.toLowerCase().match(TEXT_ELEMENT_END)));
     yield;
   }
-  return lexer.tokens;
+  return partLongLists(lexer.tokens);
+}
+
+/** For each item of a list the engine goes through all of them. The parts look like one list. */
+function partLongLists(tokens: readonly Token[]): Token[] {
+  return tokens.flatMap((token): Token[] => {
+    if (token.type === "blockquote")
+      return [{ ...token, tokens: partLongLists(token.tokens ?? []) }];
+    if (token.type !== "list") return [token];
+    const list = token as Tokens.List;
+    const items = list.items.map((item) => ({ ...item, tokens: partLongLists(item.tokens) }));
+    if (items.length <= LONGEST_LIST) return [{ ...list, items }];
+    const parts: Token[] = [];
+    for (let place = 0; place < items.length; place += LONGEST_LIST) {
+      const part = items.slice(place, place + LONGEST_LIST);
+      const raw = part.map((item) => item.raw).join("");
+      const start = list.start === "" ? "" : list.start + place;
+      const goesOn = place + LONGEST_LIST < items.length;
+      parts.push({ ...list, raw, start, items: part, goesOn });
+    }
+    return parts;
+  });
 }
 
 /** "The tag <title> names the page" is a sentence. */
-function showOpenTextElements(tokens: Token[], paragraph: string): void {
+function showOpenTextElements(tokens: Token[], ends: ReadonlySet<string>): void {
   for (const token of tokens as Tokens.Generic[]) {
     const name = token.type === "html" && TEXT_ELEMENT.exec(token.raw)?.[1]?.toLowerCase();
-    if (name && !paragraph.includes(`</${name}`)) token.text = escapeHtml(token.raw);
-    showOpenTextElements(token.tokens ?? [], paragraph);
+    if (name && !ends.has(`</${name}`)) token.text = escapeHtml(token.raw);
+    showOpenTextElements(token.tokens ?? [], ends);
   }
 }
 
@@ -93,7 +117,11 @@ function previewRenderer(placeholders: Placeholders): Renderer {
   renderer.code = ({ text, lang }) =>
     codeBlockHtml(restoreSource(text, placeholders), restoreSource(lang ?? "", placeholders));
   renderer.codespan = ({ text }) => `<code>${escapeHtml(restoreSource(text, placeholders))}</code>`;
-  const { image } = renderer;
+  const { image, list } = renderer;
+  renderer.list = function (token: Tokens.List & { goesOn?: boolean }) {
+    const html = list.call(this, token);
+    return token.goesOn ? html.replace(/^<[ou]l/, '$& class="list-part"') : html;
+  };
   renderer.image = function (token) {
     const html = image.call(this, token);
     // Its address stands elsewhere in the note, and a width has no place there.

@@ -2,7 +2,10 @@
 
 import { previewLabel } from "../../common/preview/labels";
 import type { Placeholders } from "../../common/preview/placeholders";
-import { placeholderPattern, replacePlaceholdersInTextNodes } from "./text-placeholders";
+import { placeholderPattern, replacePlaceholdersInTextNodes, textNodes } from "./text-placeholders";
+
+const LONGEST_WORD = 1000;
+const ENDLESS_WORD = new RegExp(`\\S{${LONGEST_WORD}}(?=\\S)`, "gu");
 
 /**
  * Numbers the checkboxes in document order, as the edits of the source count them. Returns the number
@@ -80,11 +83,23 @@ export function restrictPreviewLinks(fragment: DocumentFragment): void {
  * that is left of it.
  */
 export function breakEndlessWords(fragment: DocumentFragment): void {
-  replacePlaceholdersInTextNodes(fragment, /\S{1000}(?=\S)/gu, ([part]) => {
+  const end = () => document.createElement("wbr");
+  replacePlaceholdersInTextNodes(fragment, ENDLESS_WORD, ([part]) => {
     const piece = document.createDocumentFragment();
-    piece.append(part, document.createElement("wbr"));
+    piece.append(part, end());
     return piece;
   });
+  // Emphasis, code and links may stand in it.
+  let length = 0;
+  for (const node of textNodes(fragment)) {
+    const { data } = node;
+    const before = node.previousSibling?.nodeName === "WBR" ? 0 : length;
+    const space = Math.max(data.lastIndexOf(" "), data.lastIndexOf("\n"));
+    length = space < 0 ? before + data.length : data.length - space - 1;
+    if (before === 0 || length <= LONGEST_WORD || node.parentElement?.closest("pre")) continue;
+    node.before(end());
+    length = data.length;
+  }
 }
 
 export function addCodeCopyButtons(fragment: DocumentFragment): void {

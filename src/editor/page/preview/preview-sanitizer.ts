@@ -2,6 +2,7 @@
 // would have removed: formulas, links between notes, checkboxes, sizes, buttons and markers.
 import DOMPurify, { type Config } from "dompurify";
 import type { Steps } from "../../../basics/common/steps";
+import type { Formula } from "../../common/preview/inline-passes";
 import { previewLabel } from "../../common/preview/labels";
 import type { PreparedMarkdown } from "../../common/preview/source-passes";
 import { formulaHtml } from "./formula";
@@ -47,7 +48,7 @@ const PREVIEW_URI_PATTERN =
 
 /** The classes of what we draw ourselves. Others could make a note look like the application. */
 const OWN_CLASS =
-  "(?:callout|code-block|fixed-size|lang|hljs|summen-checkliste-card|" +
+  "(?:callout|code-block|fixed-size|lang|list-part|hljs|summen-checkliste-card|" +
   "(?:balken|balkendiagramm|callout|diagramm|hljs|kanban|language|saeulen|saeulendiagramm|sum)-[\\w-]+)";
 const ADDED_CLASS =
   "(?:(?:color|pct)-\\w+|checked|paid|open|total|note|tip|warning|danger|abstract|example|info|\\w+_)";
@@ -84,13 +85,21 @@ export function* sanitizePreviewHtml(
   const inert = document.implementation.createHTMLDocument();
   const fragment = inert.createDocumentFragment();
   const { placeholders } = context;
+  const formulas = yield* typesetFormulas(context.formulas);
   let tasks = 0;
   const steps: ((piece: DocumentFragment) => void)[] = [
     (piece) => dropForeignClasses(piece),
     (piece) => alignCells(piece),
     (piece) => restoreLeftoverPlaceholders(piece, placeholders, "attributes"),
     (piece) => markHighlights(piece),
-    (piece) => insertMathNodes(piece, context),
+    (piece) => {
+      const pattern = placeholderPattern(placeholders, "MATH(\\d+)");
+      replacePlaceholdersInTextNodes(
+        piece,
+        pattern,
+        ([, index]) => formulas[Number(index)] ?? null,
+      );
+    },
     (piece) => insertWikiLinkAnchors(piece, context),
     (piece) => {
       tasks = insertTaskCheckboxes(piece, placeholders, tasks);
@@ -153,22 +162,20 @@ function markHighlights(fragment: DocumentFragment): void {
   });
 }
 
-function insertMathNodes(
-  fragment: DocumentFragment,
-  { formulas, placeholders }: SanitizeContext,
-): void {
-  const pattern = placeholderPattern(placeholders, "MATH(\\d+)");
-  replacePlaceholdersInTextNodes(fragment, pattern, ([, index]) => {
-    const formula = formulas[Number(index)];
-    if (!formula) return null;
+/** A paragraph can hold thousands, and each takes its time. */
+function* typesetFormulas(formulas: readonly Formula[]): Steps<HTMLElement[]> {
+  const typeset: HTMLElement[] = [];
+  for (const formula of formulas) {
     const wrapper = document.createElement("span");
     wrapper.className = formula.displayMode ? "math-a11y math-display" : "math-a11y";
     wrapper.setAttribute("role", "math");
     wrapper.setAttribute("aria-label", formula.source.slice(0, 500));
     wrapper.append(cleanFragment(formulaHtml(formula), MATH_SANITIZE_CONFIG));
     for (const child of wrapper.children) child.setAttribute("aria-hidden", "true");
-    return wrapper;
-  });
+    typeset.push(wrapper);
+    yield;
+  }
+  return typeset;
 }
 
 function insertWikiLinkAnchors(

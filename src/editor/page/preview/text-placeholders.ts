@@ -51,7 +51,7 @@ export function restoreLeftoverPlaceholders(
   }
 }
 
-function textNodes(root: Node): Text[] {
+export function textNodes(root: Node): Text[] {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const nodes: Text[] = [];
   while (walker.nextNode()) nodes.push(walker.currentNode as Text);
