@@ -22,7 +22,7 @@ import { serveIncomingImages } from "./inbox/main/incoming-store";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
-import { followWithRules } from "./plugins/main/calls/access-store";
+import { followMovesElsewhere, followWithRules } from "./plugins/main/calls/access-store";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { rebuildIndex } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
@@ -205,7 +205,7 @@ function startFeatures(
     getMainWindow,
     onProjectConfigLoaded,
     passwords,
-    followMoves: () => {},
+    followMoves: followMovesElsewhere,
   };
 
   const requests: AnswersOfAllFeatures = {

@@ -61,12 +61,18 @@ test("a wiki is synchronised with a server, and a conflict is decided", async ()
   );
   await shot("note");
 
-  // Another device gives the category of the open note a new name.
+  // Another device gives the category of the open note a new name. What plugins must not see follows.
+  const hidden = (change = "getAccess()") =>
+    driver.executeScript<number>(
+      `return vrelkaAPI.pluginsApi.${change}.then(({ blockedCount }) => blockedCount)`,
+    );
+  expect(await hidden('setAccess({ folders: ["Haus/Garten"] })')).toBe(3);
   await client.moveFile("Haus/Garten", "Haus/Beete");
   await click("#titlebarSyncStatus");
   await (await find("#syncModalPass")).sendKeys(password);
   await click('[data-action="syncall"]');
   const route = () => driver.executeScript("return decodeURIComponent(location.hash)");
   await wait(async () => (await route()) === "#note/Haus/Beete/Tulpen.md", "the note stays open");
+  expect(await hidden()).toBe(3);
   await server.stop();
 });

@@ -17,7 +17,7 @@ import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 
 export async function resolveClash(sides: Sides, resolution: ConflictResolution): Promise<null> {
   const { projectPath, relPath } = sides;
-  const copy = sideCopyPath(relPath, tMain("names.discarded"));
+  const copy = sideCopyPath(projectPath, relPath, tMain("names.discarded"));
   const copyPath = resolveSyncLocalPath(projectPath, copy);
   try {
     const files = await listSide(sides);
@@ -53,7 +53,7 @@ function replaceLocal(sides: Sides, resolution: ConflictResolution, copyPath: st
   const { projectPath, relPath } = sides;
   const localPath = resolveSyncLocalPath(projectPath, relPath);
   if (existsSync(localPath)) {
-    const kept = sideCopyPath(relPath, tMain("names.localConflict"));
+    const kept = sideCopyPath(projectPath, relPath, tMain("names.localConflict"));
     if (resolution === "keep-both") renameSync(localPath, resolveSyncLocalPath(projectPath, kept));
     else moveFileOrFolderToTrash(projectPath, localPath);
   }

@@ -132,7 +132,7 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
   if (!remote || !exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
   const content = await downloadRemote(sides);
   if (!exists()) throw new Error(tMain("err.sync.keepBothNeedsBoth"));
-  const copy = sideCopyPath(relPath, tMain("names.localConflict"));
+  const copy = sideCopyPath(projectPath, relPath, tMain("names.localConflict"));
   const copyPath = resolveSyncLocalPath(projectPath, copy);
   atomicCopyFileSync(resolveSyncLocalPath(projectPath, relPath), copyPath);
   try {

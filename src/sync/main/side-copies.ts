@@ -5,6 +5,7 @@ import { posix } from "node:path";
 import { getMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../../wiki/common/notes";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
+import { copyRules } from "../../wiki/main/path-rules";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { writeWikiFile } from "./sync-paths";
 
@@ -13,7 +14,8 @@ export function archiveDiscardedContentToTrash(
   relPath: string,
   content: Buffer,
 ): void {
-  trashText(projectPath, sideCopyPath(relPath, tMain("names.discarded")), content);
+  const copy = sideCopyPath(projectPath, relPath, tMain("names.discarded"));
+  trashText(projectPath, copy, content);
 }
 
 /** The trash keeps where a file lay, so the text stands there for a moment, and not when that fails. */
@@ -27,10 +29,13 @@ export function trashText(projectPath: string, relPath: string, content: Buffer)
   }
 }
 
-export function sideCopyPath(relPath: string, kind: string): string {
+export function sideCopyPath(projectPath: string, relPath: string, kind: string): string {
   const extension = posix.extname(relPath);
   const stamp = new Date().toISOString().replace(/[:.]/g, "-");
-  return `${relPath.slice(0, relPath.length - extension.length)} (${kind} ${stamp})${extension}`;
+  const name = relPath.slice(0, relPath.length - extension.length);
+  const copy = `${name} (${kind} ${stamp})${extension}`;
+  copyRules(projectPath, relPath, copy);
+  return copy;
 }
 
 /** Lists show titles, so the copy needs one of its own. */

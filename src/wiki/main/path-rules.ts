@@ -37,6 +37,11 @@ export function withItsRules(
   }
 }
 
+/** For a copy that gets its path before it is written. */
+export function copyRules(projectPath: string, from: string, to: string): void {
+  follow(projectPath, from, to);
+}
+
 /** Also by what would come back there from the trash. */
 function isTaken(projectPath: string, relPath: string): boolean {
   try {

@@ -12,6 +12,7 @@ import { createTestWiki, note, type TestWiki } from "../../../wiki/main/test-wik
 import { createStructureOps } from "../changes/structure-ops";
 import { filterVisible, normalizeRules } from "./access-rules";
 import {
+  followMovesElsewhere,
   followWithRules,
   readAccessRules,
   withCurrentRules,
@@ -113,6 +114,17 @@ test.each<[string, (application: ReturnType<typeof start>) => Promise<unknown>]>
   await changing;
   look();
   expect([...seen]).toEqual([]);
+});
+
+test.each([
+  // Of a renamed category, something not yet sent may have been left behind.
+  [[{ oldRelPath: "Haus/Geld/Konto.md", newRelPath: "Haus/Finanzen/Konto.md" }], "Haus/Finanzen"],
+  [[{ oldRelPath: "Haus/Geld/Konto.md", newRelPath: "Heim/Geld/Konto.md" }], "Heim/Geld"],
+  [[{ oldRelPath: "Haus", newRelPath: "Heim" }], "Heim/Geld"],
+])("what another device moves as %j is hidden in %s before it arrives", (moves, folder) => {
+  const { wiki } = start();
+  followMovesElsewhere(wiki.path, moves);
+  expect(readAccessRules(wiki.path).folders).toEqual(["Haus/Geld", folder]);
 });
 
 test("a rule follows to the new name alone, and one whose note is gone stays", async () => {

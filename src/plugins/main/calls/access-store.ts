@@ -1,5 +1,7 @@
 // Where the user's rules about hidden notes are kept: in the state of this installation, by the folder of
 // their wiki. They follow each entry that gets another path.
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
 import { readAppState, writeAppState } from "../../../wiki/main/app-state";
@@ -36,6 +38,39 @@ export function followWithRules(
   };
   write(after(true));
   return after(false) && (() => write(after(false)));
+}
+
+/**
+ * For what another device has moved, before anything of it arrives here. A note that goes into a new category
+ * counts as that category renamed, since others of the former one may have been left behind.
+ */
+export function followMovesElsewhere(
+  projectPath: string,
+  moves: readonly { oldRelPath: string; newRelPath: string }[],
+): void {
+  const places = new Set<string>();
+  for (const { oldRelPath, newRelPath } of moves) {
+    places.add(JSON.stringify([oldRelPath, newRelPath]));
+    const [from, to] = withoutCommonEnd(oldRelPath, newRelPath);
+    const isNew = from && to && !existsSync(join(projectPath, to));
+    if (isNew) places.add(JSON.stringify([from, to]));
+  }
+  const before = readAccessRules(projectPath);
+  let rules = before;
+  for (const place of places) {
+    const [from, to] = JSON.parse(place);
+    rules = rulesAfterMove(rules, from, to, { keepsFormer: true });
+  }
+  if (!isDeepStrictEqual(rules, before)) writeAccessRules(projectPath, rules);
+}
+
+function withoutCommonEnd(one: string, other: string): [string, string] {
+  const [names, others] = [one.split("/"), other.split("/")];
+  while (names.length > 0 && names.at(-1) === others.at(-1)) {
+    names.pop();
+    others.pop();
+  }
+  return [names.join("/"), others.join("/")];
 }
 
 /** Asks again when an entry and its rules have moved on while `ask` was reading the notes. */
