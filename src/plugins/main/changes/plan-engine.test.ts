@@ -94,6 +94,22 @@ test("a whole plan can be taken back, also when the application was closed in be
   }
 });
 
+test.each([
+  ["the inbox", "incoming/.vrelka-wiki-incoming", ["not-found", "target-not-found"]],
+  ["a user's own category of that name", "incoming/Eigenes/n.md", ["applied", "applied"]],
+])("plans reach %s as it should be", async (_name, file, [source, target]) => {
+  wiki.write(file, "");
+  wiki.write("incoming/files/clip.json", "{}");
+  const { propose } = start();
+  const plans = [
+    [{ type: "move", path: "A/C/w.md", target: "incoming/files" }, target],
+    [{ type: "create-category", parent: "incoming", name: "Neu" }, source],
+    [{ type: "delete", path: "incoming/files" }, source],
+    [{ type: "rename", path: "incoming", newName: "Eingang" }, source],
+  ] as const;
+  for (const [action, expected] of plans) expect(await propose(action)).toEqual([expected]);
+});
+
 test("the notes of a renamed category name it, also once that is taken back", async () => {
   wiki.write("A/C/w.md", "---\ncategory: C\nmainCategory: A\n---\nText\n");
   const { propose, undo } = start();

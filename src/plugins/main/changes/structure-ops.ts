@@ -22,13 +22,14 @@ import {
   writeNote,
 } from "../../../wiki/main/notes";
 import {
+  INCOMING_DIRNAME,
   type ProjectConfigListener,
   readProjectConfig,
   updateProjectConfig,
 } from "../../../wiki/main/project";
 import { moveEntry, renameEntry, returnEntry } from "../../../wiki/main/rename-move";
 import { deleteEntry, findInTrash, restoreFromTrash } from "../../../wiki/main/trash";
-import { resolveWikiEntrySafe } from "../../../wiki/main/wiki-paths";
+import { isProjectSystemEntry, resolveWikiEntrySafe } from "../../../wiki/main/wiki-paths";
 import type { UndoData } from "./recorded-plan";
 
 export interface NoteMarks {
@@ -57,6 +58,15 @@ export function createStructureOps({
     }
   }
 
+  /** Which no plan may reach. */
+  function isInInbox(relPath: string): boolean {
+    const [first = ""] = relPath.split("/");
+    return (
+      isProjectSystemEntry(getProjectPath(), INCOMING_DIRNAME, "") &&
+      operations.isSameEntry(first, INCOMING_DIRNAME)
+    );
+  }
+
   function changeConfig(change: (draft: ProjectConfig) => void): void {
     const projectPath = getProjectPath();
     const config = updateProjectConfig(projectPath, change);
@@ -74,7 +84,8 @@ export function createStructureOps({
   }
 
   const operations = {
-    folderExists: (relPath: string) => statusOf(relPath)?.isDirectory() ?? false,
+    folderExists: (relPath: string) =>
+      statusOf(relPath)?.isDirectory() === true && !isInInbox(relPath),
     entryExists: (relPath: string) => statusOf(relPath) !== undefined,
     /** Two spellings of one entry, where the file system doesn't tell them apart. */
     isSameEntry(relPath: string, other: string) {
