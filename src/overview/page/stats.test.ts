@@ -28,12 +28,20 @@ const folder = (relPath: string, children: FolderNode["children"] = []): FolderN
   children,
 });
 
-async function showStats(notes: FrontMatter[], uiDesign = "classic"): Promise<void> {
-  const children = notes.map((frontmatter, index): NoteNode => {
-    const name = `${index}.md`;
-    return { type: "note", name, relPath: `Haus/${name}`, frontmatter };
-  });
-  setTree([folder("Haus", [folder("Garten"), ...children]), folder("Leer")]);
+const note = (relPath: string, frontmatter: FrontMatter = {}): NoteNode => ({
+  type: "note",
+  name: relPath.split("/").at(-1) ?? "",
+  relPath,
+  frontmatter,
+});
+
+async function showStats(
+  notes: FrontMatter[],
+  uiDesign = "classic",
+  atTop: NoteNode[] = [],
+): Promise<void> {
+  const children = notes.map((frontmatter, index) => note(`Haus/${index}.md`, frontmatter));
+  setTree([folder("Haus", [folder("Garten"), ...children]), folder("Leer"), ...atTop]);
   setProject({ path: "/wiki", config: { uiDesign } });
   setCurrentRoute("#stats", { replace: true });
   bumpTextsRevision();
@@ -47,14 +55,15 @@ test.each([
   countWords.mockResolvedValue(2468);
   const many = Array.from({ length: 40 }, () => ({ mainCategory: "constructor" }));
   const tag = { tags: ["f", "a", "b", "c", "d", "e"] };
-  await showStats([tag, { archived: true, tags: ["a"] }, { tags: ["a", "A"] }, ...many], design);
-  await vi.waitFor(() => expect(texts(numbers)).toEqual(["42", "2", "1", "2.468"]));
-  expect(texts(bars)).toEqual(["constructor40", "(ohne Thema)2"]);
+  const notes = [tag, { archived: true, tags: ["a"] }, { tags: ["a", "A"] }, ...many];
+  await showStats(notes, design, [note("oben.md")]);
+  await vi.waitFor(() => expect(texts(numbers)).toEqual(["43", "2", "1", "2.468"]));
+  expect(texts(bars)).toEqual(["constructor40", "Haus2", "(ohne Thema)1"]);
   expect(texts(tags)).toEqual(["a 2", "f 1", "b 1", "c 1", "d 1"]);
   const widths = [...els.contentScroll.querySelectorAll<HTMLElement>(fill)].map(({ style }) =>
     Math.round(Number.parseFloat(style.width)),
   );
-  expect(widths).toEqual([95, 5]);
+  expect(widths).toEqual([93, 5, 4]);
 });
 
 test("without texts the other figures stay", async () => {

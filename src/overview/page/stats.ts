@@ -13,6 +13,7 @@ import { currentRender } from "../../frame/page/routes/render";
 import { replaceContent } from "../../frame/page/routes/replace-content";
 import { state } from "../../frame/page/state";
 import { pluralWord, t } from "../../i18n/page/i18n";
+import { titleText } from "../../wiki/common/notes";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { activeNotes } from "../common/dashboard-view-model";
 import { buildTagCloudViewModel, type TagCount } from "../common/tags-data";
@@ -43,7 +44,7 @@ interface StatsViewModel {
   totalNotes: number;
   mainCategoryCount: number;
   subCategoryCount: number;
-  /** The largest first. The name is null for the notes without a main category. */
+  /** The largest first. The name is null for notes that lie in no category and name none. */
   categoryCounts: { name: string | null; count: number }[];
   topTags: TagCount[];
 }
@@ -238,8 +239,10 @@ function buildStatsViewModel(tree: TreeNode[]): StatsViewModel {
 
 function countCategories(notes: NoteNode[]): StatsViewModel["categoryCounts"] {
   const counts = new Map<string | null, number>();
-  for (const { frontmatter } of notes) {
-    const name = frontmatter.mainCategory ? String(frontmatter.mainCategory) : null;
+  for (const { relPath, frontmatter } of notes) {
+    // Notes from elsewhere name none, and lie in one all the same.
+    const [folder = ""] = relPath.split("/").slice(0, -1);
+    const name = titleText(frontmatter.mainCategory, folder) || null;
     counts.set(name, (counts.get(name) ?? 0) + 1);
   }
   return [...counts]
