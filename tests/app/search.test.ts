@@ -1,6 +1,6 @@
 // Searching from the title bar in the running application.
 import { Key } from "selenium-webdriver";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, readNoteFile, startApplication } from "./application";
 
 let app: Application;
@@ -70,4 +70,34 @@ test("Tab goes through the filters between their button and the next one", async
   await driver.executeScript("searchFilterReset.focus()");
   await driver.actions().sendKeys(Key.TAB).perform();
   await hasFocus("#titlebarSyncStatus");
+});
+
+test("the list goes when the focus does, and no shortcut waits for it", async () => {
+  const { click, driver, find, wait } = app;
+  const press = (...keys: string[]) =>
+    driver
+      .actions()
+      .sendKeys(...keys)
+      .perform();
+  const isOpen = () => driver.executeScript<boolean>("return !searchDropdown.hidden");
+  await searchFor("zimmer");
+  await wait(async () => (await resultTitles()) === "Wien", "the note is found");
+  const isInside = "return document.activeElement.closest('.search-zone') !== null";
+  while (await driver.executeScript(isInside)) {
+    expect(await isOpen()).toBe(true);
+    await press(Key.TAB);
+  }
+  await driver.actions().keyDown(Key.CONTROL).sendKeys("n").keyUp(Key.CONTROL).perform();
+  await find(".prompt-input:focus");
+  await press(Key.ESCAPE);
+  await wait(async () => !(await isOpen()), "the list is gone");
+
+  // A click beside the filters shows what they leave, and the focus is nowhere.
+  await click("#navSearch");
+  await driver.executeScript("searchFilterBtn.click()");
+  await find("#searchFilterReset");
+  await click("#sidebar");
+  await wait(isOpen, "the list is back");
+  await press(Key.ESCAPE);
+  await wait(async () => !(await isOpen()), "Escape closes the list");
 });

@@ -4,7 +4,8 @@ import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
-import { focusedElement, isFocusReturning } from "../../frame/page/focus";
+import { focusedElement, isComposing, isFocusReturning } from "../../frame/page/focus";
+import { isPageCovered } from "../../frame/page/menus/commands";
 import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
 import { els } from "../../frame/page/state";
@@ -71,7 +72,17 @@ export function wireTitleBarSearch(): void {
     }
   });
   searchDropdown.addEventListener("click", onDropdownClick);
-  document.addEventListener("click", onDocumentClick);
+  document.addEventListener("click", (event) => {
+    if (isInSearch(event)) return;
+    closeSearchDropdown();
+    if (searchBox.filterPanelOpen) closeFilterPanel();
+  });
+  // Without the focus the list would only keep the page's shortcuts from working.
+  document.addEventListener("focusin", (event) => {
+    if (!isInSearch(event)) closeSearchDropdown();
+  });
+  // Before all others: a click beside the filters leaves the list open and the focus elsewhere.
+  document.addEventListener("keydown", onEscape, true);
   window.addEventListener("resize", () => {
     resyncOpenSearchOverlays();
     updateBurgerButtonLabel();
@@ -121,14 +132,16 @@ function onInput(): void {
   else if (!showHistory()) closeSearchDropdown();
 }
 
+function onEscape(event: KeyboardEvent): void {
+  const isAwaited = searchBox.answerUnderWay !== null && event.target === els.navSearch;
+  if (event.key !== "Escape" || !(searchBox.searchDropdownOpen || isAwaited)) return;
+  if (isComposing(event) || isPageCovered()) return;
+  event.preventDefault();
+  event.stopPropagation();
+  closeSearchDropdown();
+}
+
 function onKeyDown(event: KeyboardEvent): void {
-  if (!searchBox.searchDropdownOpen && !searchBox.answerUnderWay) return;
-  if (event.key === "Escape") {
-    event.preventDefault();
-    event.stopPropagation();
-    closeSearchDropdown();
-    return;
-  }
   const { currentSearchResults: results, searchDropdownIndex: active, answerUnderWay } = searchBox;
   if ((results.length === 0 && !answerUnderWay) || event.isComposing) return;
   if (event.key === "Enter") {
@@ -171,16 +184,15 @@ function onDropdownClick(event: MouseEvent): void {
   }
 }
 
-function onDocumentClick(event: MouseEvent): void {
+/** The field, its filters and whatever they have opened. */
+function isInSearch(event: Event): boolean {
   // The path still holds what a handler has taken out of the page by now, a chip for example.
   const path = event.composedPath();
   const zone = document.querySelector(".search-zone");
   const searchParts = [zone, els.searchDropdown, els.searchFilterPanel];
-  if (searchParts.some((part) => part && path.includes(part))) return;
+  if (searchParts.some((part) => part && path.includes(part))) return true;
   // The choices of the panel's fields open above the page.
-  if (path.some((part) => part instanceof Element && part.matches(".drop-down"))) return;
-  closeSearchDropdown();
-  if (searchBox.filterPanelOpen) closeFilterPanel();
+  return path.some((part) => part instanceof Element && part.matches(".drop-down"));
 }
 
 /** Returns whether there is a history to show. */
