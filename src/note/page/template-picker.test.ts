@@ -66,3 +66,17 @@ test("a template that could not be deleted stays", async () => {
   entry.dispatchEvent(new MouseEvent("dblclick", { bubbles: true }));
   expect(await answer).toEqual(template);
 });
+
+test("Enter takes the marked template, but not while it is still held from the title", async () => {
+  Element.prototype.scrollIntoView = () => {};
+  const answer = showTemplatePickerModal({ allowNone: true });
+  const key = (name: string, repeat = false) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent("keydown", { key: name, repeat, bubbles: true, cancelable: true }),
+    );
+  await find('[data-key="leer"]:focus');
+  key("Enter", true);
+  key("ArrowUp");
+  key("Enter");
+  expect(await answer).toEqual({ none: true });
+});

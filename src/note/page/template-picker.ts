@@ -51,11 +51,17 @@ export function showTemplatePickerModal({
     ],
     dismissed: null,
     surfaceClass: "template-modal",
-    initialFocus: templates.columns[0].querySelector<HTMLElement>(ENTRY),
+    initialFocus: templates.columns[0].querySelector<HTMLElement>(`${ENTRY}.active`),
     primaryAction: apply,
   });
   templates.columns[0].addEventListener("dblclick", ({ target }) => {
     if ((target as Element).closest(ENTRY)) answer(templates.selected());
+  });
+  templates.columns[0].addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || !(event.target as Element).matches(`${ENTRY}.active`)) return;
+    event.preventDefault();
+    // The key that confirmed the title may still be held.
+    if (!event.repeat) answer(templates.selected());
   });
   none.addEventListener("click", () => answer(NO_TEMPLATE));
   apply.addEventListener("click", () => answer(templates.selected()));
