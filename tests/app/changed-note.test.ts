@@ -1,5 +1,5 @@
 // Whoever writes in a note while a plan, a batch or an undo changes it notices nothing of that.
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { By, Key } from "selenium-webdriver";
@@ -94,13 +94,13 @@ async function propose(): Promise<void> {
 const approvePlan = () => approve(application, '.plan-dialog [data-action="ok"]');
 const undo = () => chord([Key.CONTROL, Key.ALT], "z");
 
-async function move(): Promise<void> {
+async function move(relPath: string, folder: string): Promise<void> {
   const { click, driver, find } = application;
   await click("#btnSelectionMode");
-  await click(`.row-select-checkbox[data-relpath="${BREAD}"]`);
+  await click(`.row-select-checkbox[data-relpath="${relPath}"]`);
   await click("#btnBatchMove");
   const picker = await find("select.prompt-input");
-  await driver.executeScript("arguments[0].value = 'Haus/Keller'", picker);
+  await driver.executeScript("arguments[0].value = arguments[1]", picker, folder);
   await click('.prompt-modal [data-action="ok"]');
   await find(".prompt-modal .dialog-message");
   await click('.prompt-modal [data-action="ok"]');
@@ -127,7 +127,7 @@ test("what is typed through ten changes in a row stands once, in order, where it
     await slowly(undo, () => write(BREAD));
     await wait(async () => (await shownText()).includes("500 g"), "it has gone again");
   }
-  await move();
+  await move(BREAD, "Haus/Keller");
   await click(".cm-content");
   await chord([Key.CONTROL], Key.END);
   await write(BREAD, 10);
@@ -142,6 +142,21 @@ test("what is typed through ten changes in a row stands once, in order, where it
   await write(SOUP);
   expect(wordsOf(await shownText())).toEqual(written[SOUP]);
   expect(wordsOf(readNoteFile(application, BREAD))).toEqual(written[BREAD]);
+});
+
+test("a new title that is typed while its note gets another place is stored, also by who leaves at once", async () => {
+  const { click, find, wait, wiki } = application;
+  await openNote("Haus/Keller/Regal.md");
+  await wait(async () => (await shownText()).trim() === "", "the note is open");
+  await move("Haus/Keller/Regal.md", "Haus/Herd");
+  await find("[data-undo-toast]");
+  await slowly(undo, async () => {
+    await click("#noteTitleInput");
+    await press(Key.END, " oben");
+    await openNote(SOUP);
+  });
+  await wait(async () => (await shownText()).includes("Wasser"), "the other note is open");
+  expect(readdirSync(join(wiki, "Haus/Keller"))).toEqual(["Regal oben.md"]);
 });
 
 test("an application that is closed in the middle of a change has every word in its notes", async () => {

@@ -6,7 +6,7 @@ import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { startTestServer, TEST_USER } from "../../src/sync/main/test-server";
 import { createSecureWebDavClient } from "../../src/sync/main/webdav-client";
-import { type Application, readNoteFile, sendClip, startApplication } from "./application";
+import { type Application, approve, readNoteFile, sendClip, startApplication } from "./application";
 
 const NOTES = ["Ahorn", "Birke", "Eiche"].map((title) => `Haus/Baum/${title}.md`);
 
@@ -222,10 +222,15 @@ test("nothing that ends by itself takes a word from whoever writes", async () =>
 
   // A title that another note links to: the question comes once the hands rest.
   await click("#noteTitleInput");
-  await press(" alt");
+  await press(" al");
   await goOn();
-  await write(15);
-  await click('.prompt-overlay [data-action="ok"]');
+  await write(5);
+  // The correction counts, which comes before the answer.
+  await click("#noteTitleInput");
+  await press(Key.END, "t");
+  await goOn();
+  await write(10);
+  await approve(application, '.prompt-overlay [data-action="ok"]');
   await wait(() => existsSync(join(wiki, "Haus/Baum/Eiche alt.md")), "the note has its new name");
 
   const backups = join(folder, "backups");
@@ -304,7 +309,7 @@ test("who writes on after a new title notices no stored picture and no sync that
   }
   await write(6);
   await held;
-  await click('.prompt-overlay [data-action="ok"]');
+  await approve(application, '.prompt-overlay [data-action="ok"]');
   await wait(() => existsSync(join(wiki, "Haus/Baum/Eiche neu.md")), "the note has its new name");
   await wait(() => existsSync(join(wiki, "Haus/Baum/Linde.md")), "the other note is there");
 

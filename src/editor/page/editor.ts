@@ -29,6 +29,7 @@ export {
   holdSavesDuring,
   isDirty,
   isSameOpenNoteIdentity,
+  notesStand,
   type OpenNoteIdentity,
   retargetOpenNote,
   saveNow,

@@ -225,9 +225,14 @@ export async function saveNow(): Promise<WrittenNote | null> {
   return result;
 }
 
+/** For whoever goes by the open note's path: a running change may give it another one. */
+export async function notesStand(): Promise<void> {
+  while (isHeldBack()) await runningSave?.result;
+}
+
 /** Whether the note that is open now is saved with every change, also those made meanwhile. */
 export async function saveUntilClean(): Promise<boolean> {
-  while (isHeldBack()) await runningSave?.result;
+  if (isHeldBack()) await notesStand();
   const saved = session;
   const relPath = saved?.relPath;
   if (!saved || !relPath || !saved.dirty) return true;

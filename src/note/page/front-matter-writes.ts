@@ -1,6 +1,7 @@
 // Writes single keys of a note's front matter. The text and its version stay as they are, so that
 // the open editor's next save meets no conflict.
 
+import { notesStand } from "../../editor/page/editor";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";
@@ -14,6 +15,7 @@ export async function writeFrontMatter(
   patch: Record<string, unknown>,
 ): Promise<void> {
   await entryPathMutation;
+  await notesStand();
   const { frontmatter } = await saveNote(note.relPath, null, patch);
   note.frontmatter = frontmatter;
 }

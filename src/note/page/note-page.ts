@@ -71,6 +71,12 @@ document.addEventListener("vrelka-wiki:language-changed", () => {
   void showBacklinks(page, () => page === shown);
 });
 
+// Its controls go by the new path as soon as there is one.
+window.addEventListener("vrelka:active-note-changed", ({ detail: { relPath } }) => {
+  const isSame = shown?.drawn?.generation === getEditorGeneration();
+  if (isSame && shown && relPath !== null) shown.note.relPath = relPath;
+});
+
 /** Builds the page while the one before still stands, so that the frame which shows it is in time. */
 export function prepareNote(relPath: string): PreparedView {
   endRehearsal();

@@ -1,12 +1,13 @@
 // The title of the note. A new one renames the note and its file.
-import { focusEditor, isDirty, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { focusEditor, notesStand, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
 import { goOnWriting } from "../../frame/page/attention";
 import { element } from "../../frame/page/element";
-import { mutateEntryPath } from "../../frame/page/entry-mutation";
+import { entryPathMutation, mutateEntryPath } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
 import { renameEntry } from "../../frame/page/filesystem";
 import { isComposing } from "../../frame/page/focus";
 import { showEntryInTree } from "../../frame/page/routes/active-nav";
+import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { HeaderPart, ShownNote } from "./shown-note";
@@ -22,10 +23,9 @@ export function titleField(note: ShownNote): HeaderPart {
   });
   /** What the field showed before anything was typed. */
   let shownTitle = "";
-  /** The title that is being stored. */
-  let storing = "";
-  /** The note's text could not be saved, and a rename needs that: the title follows once it can. */
-  let isPostponed = false;
+  /** What was typed when the field was left last, until it is stored or given up. */
+  let wanted = "";
+  let isStoring = false;
   const showTitle = (title: string) => {
     shownTitle = title;
     field.value = title;
@@ -42,35 +42,58 @@ export function titleField(note: ShownNote): HeaderPart {
     goOnWriting();
     focusEditor();
   });
-  const storeTitle = async (title: string) => {
+  const isWanted = () => wanted !== "" && wanted !== shownTitle;
+  /** Answers whether a title was sent, even if it could not be stored. */
+  const storeTitle = async (): Promise<boolean> => {
     const { relPath } = note;
-    storing = title;
-    isPostponed = false;
+    let stored = "";
+    const renamed = await mutateEntryPath({
+      sourceRelPath: relPath,
+      actionLabel: t("common.rename"),
+      async confirm() {
+        const { confirmRenameDespiteLinks } = features.navigation;
+        const agreed = await confirmRenameDespiteLinks(relPath, shownTitle, wanted);
+        if (!agreed) {
+          wanted = "";
+          showTitle(shownTitle);
+        }
+        return isWanted();
+      },
+      mutate() {
+        stored = wanted;
+        return renameEntry(relPath, stored);
+      },
+      comesBack: true,
+    });
+    // The note's text can't be saved, and a rename needs that: the title follows once it can.
+    if (!stored) return false;
+    if (wanted === stored) wanted = "";
+    if (!renamed) return true;
+    showEntryInTree(renamed.relPath);
+    // Where another note has this name, the title has got a number.
+    if (field.value.trim() === stored) showTitle(noteTitle(note));
+    else shownTitle = noteTitle(note);
+    return true;
+  };
+  /** Whoever corrects the title while it is being stored means the last one. */
+  const storeTitles = async () => {
+    if (isStoring) return;
+    isStoring = true;
     try {
-      const renamed = await mutateEntryPath({
-        sourceRelPath: relPath,
-        actionLabel: t("common.rename"),
-        async confirm() {
-          const { confirmRenameDespiteLinks } = features.navigation;
-          const agreed = await confirmRenameDespiteLinks(relPath, shownTitle, title);
-          if (!agreed) showTitle(shownTitle);
-          return agreed;
-        },
-        mutate: () => renameEntry(relPath, title),
-        comesBack: true,
-      });
-      isPostponed = !renamed && isDirty();
-      if (renamed) showEntryInTree(renamed.relPath);
-      // Where another note has this name, the title has got a number.
-      if (renamed && field.value.trim() === title) showTitle(noteTitle(note));
+      let isSent = true;
+      while (isSent && isWanted()) {
+        await entryPathMutation;
+        await notesStand();
+        isSent = await storeTitle();
+      }
     } finally {
-      storing = "";
+      isStoring = false;
     }
   };
   field.addEventListener("blur", () => {
-    const typed = field.value.trim();
-    if (!typed) showTitle(shownTitle);
-    else if (typed !== shownTitle && typed !== storing) void storeTitle(typed);
+    wanted = field.value.trim();
+    if (!wanted) showTitle(shownTitle);
+    else if (isWanted()) void finishBeforeLeaving(storeTitles());
   });
   return {
     element: field,
@@ -78,7 +101,7 @@ export function titleField(note: ShownNote): HeaderPart {
       const title = noteTitle(note);
       const isTyping = field.value !== shownTitle && field.value.trim() !== title;
       if (!isTyping) showTitle(title);
-      else if (isPostponed && document.activeElement !== field) void storeTitle(field.value.trim());
+      else if (document.activeElement !== field) void storeTitles();
     },
   };
 }
