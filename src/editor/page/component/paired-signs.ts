@@ -4,10 +4,10 @@ import { EditorState, type Extension, Prec, StateField, type Transaction } from 
 import { keymap } from "@codemirror/view";
 
 const BRACKETS = ["(", "[", "{"];
-const MARKS = ['"', "`", "*"];
+const MARKS = ['"', "`"];
 const SENTENCE_END = /[.,;!?…)\]}]/;
-/** As an apostrophe it stands alone; around selected text it is a quote. */
-const APOSTROPHE = "'";
+/** Apostrophes and stars stand alone as well, and get a partner only around selected text. */
+const AROUND_TEXT = ["'", "*"];
 
 /** True right after a mark was typed and closed, until anything else happens. */
 const hasEmptyPair = StateField.define<boolean>({
@@ -16,7 +16,7 @@ const hasEmptyPair = StateField.define<boolean>({
     transaction.docChanged || transaction.selection ? closesMark(transaction) : hasPair,
 });
 
-/** A mark with a blank behind it opens nothing: it begins a list, or multiplies. */
+/** A mark with a blank behind it opens nothing. */
 const withdrawPartner = EditorState.transactionFilter.of((transaction) => {
   const { startState, changes, newDoc } = transaction;
   if (!startState.field(hasEmptyPair) || !transaction.isUserEvent("input")) return transaction;
@@ -40,11 +40,11 @@ export const pairedSigns: Extension = [
 ];
 
 function signsClosedAt({ doc, selection }: EditorState, position: number): string[] {
-  if (!selection.main.empty) return [...BRACKETS, ...MARKS, APOSTROPHE];
+  if (!selection.main.empty) return [...BRACKETS, ...MARKS, ...AROUND_TEXT];
   const before = doc.sliceString(position - 1, position);
   const after = doc.sliceString(position, position + 1);
-  // A third mark goes on with what two have begun: a fence, a line, or bold text in italics. Behind the end
-  // of a sentence a mark closes one that stands alone.
+  // A third mark goes on with what two have begun, a fence. Behind the end of a sentence a mark closes one
+  // that stands alone.
   const opens = (mark: string) => mark !== before && !SENTENCE_END.test(before);
   return [...BRACKETS, ...MARKS.filter((mark) => opens(mark) || mark === after)];
 }

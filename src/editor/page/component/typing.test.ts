@@ -9,6 +9,7 @@ const KEYS: Record<string, KeyboardEventInit> = {
   "⇤": { key: "Tab", keyCode: 9, shiftKey: true },
   "⌦": { key: "Delete", keyCode: 46 },
   "⌫": { key: "Backspace", keyCode: 8 },
+  "▤": { key: "a", keyCode: 65, ctrlKey: true },
 };
 
 /** Types into a new editor as the component takes it from the page. */
@@ -37,24 +38,25 @@ function typed(keys: string): string {
 
 it.each([
   ["* Punkt"],
-  ["Preis * Menge"],
+  ["Pflichtfelder (*) sind rot, alle *.md-Dateien auch"],
+  ["```js⏎count(*)⏎```⏎Text"],
   ["'n Abend"],
   ["Das ist 's"],
   ['Sie sagt "Hallo!", dann " allein'],
   ["**fett** und *kursiv* und ***beides***"],
   ["`a` und ``b`` und - [ ] c"],
 ])("leaves no sign behind in %j", (text) => {
-  expect(typed(text)).toBe(text);
+  expect(typed(text)).toBe(text.replaceAll("⏎", "\n"));
 });
 
 it.each([
   ["(a", "(a)"],
   ['"a', '"a"'],
-  ["*a", "*a*"],
   ["`a", "`a`"],
-  ["*⌫a", "a"],
+  ["Wort▤*", "*Wort*"],
+  ['"⌫a', "a"],
   ["```js⏎a⏎```⏎Ein Satz", "```js\na\n```\nEin Satz"],
-  ["a *⏎b", "a *\nb"],
+  ['a "⏎b', 'a "\nb'],
   ['Er: "⌦Ja!".', 'Er: "Ja!".'],
 ])("closes %j as %j", (keys, text) => {
   expect(typed(keys)).toBe(text);
