@@ -111,6 +111,7 @@ export function createMarkdownEditor(options: MarkdownEditorOptions): EditorView
       EditorView.lineWrapping,
       measuredAgain,
       keepCursor,
+      focusFromScrollBar,
       unwrappedLineMarks(),
       wikiLinks.of(wikiLinkMarks(getNoteIndex)),
       rememberLineEndings(doc),
@@ -182,6 +183,14 @@ const keepCursor = EditorView.domEventObservers({
     const isLeft = document.activeElement !== contentDOM;
     if (isLeft && contentDOM.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
   },
+});
+
+/** Whoever drags the scroll bar gives it the focus, and writes on afterwards. */
+const focusFromScrollBar: Extension = ViewPlugin.define((view) => {
+  const { scrollDOM } = view;
+  const writeOn = () => view.focus();
+  scrollDOM.addEventListener("focus", writeOn);
+  return { destroy: () => scrollDOM.removeEventListener("focus", writeOn) };
 });
 
 /** The window makes the selection italic. */

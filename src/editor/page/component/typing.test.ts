@@ -74,3 +74,14 @@ it.each([
 ])("writes %j as %j", (keys, text) => {
   expect(typed(keys)).toBe(text);
 });
+
+it("goes on after its scroll bar was dragged, which takes the focus", () => {
+  const settings = { lineNumbers: false, highlightActiveLine: false, autoCloseBrackets: true };
+  const view = createMarkdownEditor({
+    parent: document.body,
+    settings: { ...settings, tabSize: 2 },
+  });
+  view.scrollDOM.focus();
+  expect(document.activeElement).toBe(view.contentDOM);
+  view.destroy();
+});
