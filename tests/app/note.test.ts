@@ -85,7 +85,7 @@ test("text that another program has written is not overwritten, and typed text i
   expect(readNoteFile(application, ROSES)).toBe(outside);
 });
 
-test("a note that can't be opened says so, and what is typed there changes no other one", async () => {
+test("a note that can't be opened says so, changes no other one, and opens as soon as it can", async () => {
   const nelken = "Haus/Garten/Nelken.md";
   const before = readNoteFile(application, ROSES);
   writeFileSync(join(application.wiki, nelken), "---js\n{}\n---\nAllein.\n");
@@ -94,6 +94,9 @@ test("a note that can't be opened says so, and what is typed there changes no ot
   await type("Nichts");
   await save();
   expect(await application.driver.executeScript("return dirtyLabel.textContent")).toBe("");
+  writeFileSync(join(application.wiki, nelken), "Allein.\n");
+  await openNote(nelken);
+  await shows(".cm-content", "Allein.");
   await openNote(ROSES);
   await shows("#previewContainer", "Schneiden");
   expect(readNoteFile(application, ROSES)).toBe(before);

@@ -17,6 +17,7 @@ import {
   renderedHash,
   restoreAddress,
   setCurrentRoute,
+  shownNoteRelPath,
 } from "./route";
 
 interface NavigationRequest {
@@ -63,7 +64,7 @@ export async function navigateTo(
   const targetHash = normalizeRouteHash(hash);
   mayTakeFocus = claim;
   if (targetHash === renderedHash && !navigationProcess) {
-    goOnInOpenNote();
+    await goOnInShownNote();
     return true;
   }
   pendingNavigationRequest = { targetHash, replace };
@@ -109,7 +110,7 @@ async function processPendingNavigation(): Promise<void> {
       if (latest.targetHash === renderedHash) {
         prepared?.view.drop?.();
         keepWork();
-        goOnInOpenNote();
+        await goOnInShownNote();
       } else await commitNavigation(latest, prepared);
       request = takePendingRequest();
     }
@@ -122,9 +123,13 @@ async function processPendingNavigation(): Promise<void> {
   }
 }
 
-/** For who asks for the note that is there already: any other one would have taken the focus. */
-function goOnInOpenNote(): void {
-  if (showsOpenNote() && takeViewFocus()) focusCurrentWritingArea();
+/**
+ * For who asks for the note that is there already: any other one would have taken the focus. One that could not
+ * be opened may open now.
+ */
+async function goOnInShownNote(): Promise<void> {
+  if (shownNoteRelPath() !== null && !showsOpenNote()) await render();
+  else if (showsOpenNote() && takeViewFocus()) focusCurrentWritingArea();
 }
 
 /**
