@@ -52,7 +52,8 @@ import {
   openWizardForNewWiki,
 } from "./shell/main/wizard-window";
 import { startAutoSync } from "./sync/main/auto-sync";
-import { createSyncPasswords } from "./sync/main/password-store";
+import { syncFollowers } from "./sync/main/follow-wiki";
+import { createSyncPasswords, type SyncPasswords } from "./sync/main/password-store";
 import { isSyncInProgress, runExclusiveSyncMutation } from "./sync/main/sync-lock";
 import { syncRequests } from "./sync/main/sync-requests";
 import { getSyncStatusSnapshot, resetSyncRuntimeStatus } from "./sync/main/sync-status";
@@ -151,6 +152,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     describeFailure,
   });
   const backups = connectBackups(() => shell);
+  const passwords = createSyncPasswords(desktop.secrets, userData);
   const shell: Shell = {
     ...NEW_SHELL,
     desktop,
@@ -164,6 +166,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       isSyncInProgress,
       runExclusiveSyncMutation,
       resetSyncRuntimeStatus: () => resetSyncRuntimeStatus(() => running?.mainWindow),
+      wikiFollowers: [...syncFollowers(passwords, () => running?.mainWindow), plugins.followWiki],
     },
     paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
     version: APPLICATION_VERSION,
@@ -177,7 +180,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   followLanguage(shell);
   buildMenu(shell);
   await createTray(shell);
-  startFeatures(shell, system, backups, inbox, plugins, packs);
+  startFeatures(shell, system, backups, inbox, plugins, packs, passwords);
   startBackgroundTimers(shell);
   await openStartupProject(shell, () => createWizardWindow(shell));
   surviveProcessFailures();
@@ -191,6 +194,7 @@ function startFeatures(
   inbox: Inbox,
   plugins: Plugins,
   packs: Packs,
+  passwords: SyncPasswords,
 ): void {
   const getCurrentProject = () => shell.currentProject;
   const getMainWindow = () => shell.mainWindow;
@@ -199,7 +203,6 @@ function startFeatures(
   const onProjectReady = (path: string, config: ProjectConfig) =>
     handleProjectReady(shell, path, config);
   const isAuthorized = (folder: unknown) => isAuthorizedDialogPath(shell, folder);
-  const passwords = createSyncPasswords(shell.desktop.secrets, shell.paths.userData);
   const syncOptions = {
     getCurrentProject,
     getMainWindow,

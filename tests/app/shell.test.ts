@@ -298,7 +298,11 @@ test("another wiki opens with its own lock, whatever the old one's page still ho
 test("a missing wiki gives way to a known one, which can be moved while it is open", async () => {
   const { driver, folder, wiki } = await start({
     prepare: (wiki) =>
-      writeState(wiki, { lastProjectPath: "/nowhere", knownProjects: [{ path: wiki }] }),
+      writeState(wiki, {
+        lastProjectPath: "/nowhere",
+        knownProjects: [{ path: wiki }],
+        pluginActivity: { plans: [{ id: "1", projectPath: wiki, changes: [] }] },
+      }),
     answers: (folder) => [0, join(folder, "moved")],
   });
   mkdirSync(join(folder, "moved"));
@@ -307,6 +311,10 @@ test("a missing wiki gives way to a known one, which can be moved while it is op
   await driver.executeScript("return vrelkaAPI.fs.createMainCategory('Werkstatt')");
   expect(readdirSync(join(folder, "moved"))).toEqual(expect.arrayContaining(["Haus", "Werkstatt"]));
   expect(readdirSync(wiki)).not.toContain("Werkstatt");
+  const log = await driver.executeScript(
+    "return vrelkaAPI.pluginsApi.getActivity().then(({ log }) => log)",
+  );
+  expect(log).toMatchObject([{ id: "1" }]);
 });
 
 function writeState(wiki: string, state: Record<string, unknown>): void {

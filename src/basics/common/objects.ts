@@ -28,6 +28,15 @@ export function withOwnValue(
   return Object.fromEntries(entries);
 }
 
+/** A copy of the record in which a value stands under another key, and whatever stood there is gone. */
+export function withRenamedKey(
+  record: Record<string, unknown>,
+  key: string,
+  newKey: string,
+): Record<string, unknown> {
+  return withOwnValue(withOwnValue(record, key, undefined), newKey, ownValue(record, key));
+}
+
 export function groupBy<Item, Key>(
   items: readonly Item[],
   keyOf: (item: Item) => Key,

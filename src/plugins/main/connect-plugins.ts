@@ -67,6 +67,7 @@ export interface PluginSystem {
 
 export interface Plugins {
   services: Pick<ShellServices, "cancelPendingPluginWork">;
+  followWiki: ShellServices["wikiFollowers"][number];
   schemes: Record<string, AddressHandler>;
   /** Raises an error before the requests have been made. */
   packs(): ReturnType<typeof packAccess>;
@@ -81,6 +82,7 @@ export function connectPlugins(
   let system: PluginSystem | undefined;
   return {
     services: { cancelPendingPluginWork: () => system?.approvals.cancelForProjectSwitch() },
+    followWiki: (oldPath, newPath) => system?.activity.followWiki(oldPath, newPath),
     // The scheme stands from the start; before the plugins are there it has nothing to give.
     schemes: {
       [PLUGIN_SCHEME]: async ({ method, host, path }) => {

@@ -2,7 +2,7 @@
 import { readdirSync, realpathSync } from "node:fs";
 import { resolve } from "node:path";
 import { messageOf } from "../../basics/common/errors";
-import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
+import { isRecord, withRenamedKey } from "../../basics/common/objects";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
@@ -61,6 +61,7 @@ async function moveTo(shell: Shell, oldPath: string, newPath: string): Promise<P
         copy.catchUp();
         writeAppState(stateAfterMove(readAppState(), oldPath, newPath));
         shell.currentProject = { ...shell.currentProject, path: newPath };
+        tellFollowers(shell, oldPath, newPath);
       } catch (error) {
         await copy.remove();
         throw error;
@@ -75,7 +76,10 @@ async function moveTo(shell: Shell, oldPath: string, newPath: string): Promise<P
   return { moved: true, newPath, oldPath };
 }
 
-/** What the state keeps for each wiki follows it; each record has its own form of the path as key. */
+/**
+ * What the state keeps for each wiki follows it; each record has its own form of the path as key. What
+ * features keep elsewhere, or also in memory, is left to the `wikiFollowers`.
+ */
 export function stateAfterMove(state: AppState, oldPath: string, newPath: string): AppState {
   return {
     lastProjectPath: newPath,
@@ -86,9 +90,21 @@ export function stateAfterMove(state: AppState, oldPath: string, newPath: string
 
 function rekeyed(state: AppState, name: string, oldKey: string, newKey: string): AppState {
   const record = state[name];
-  const value = ownValue(record, oldKey);
-  if (!isRecord(record) || value === undefined) return {};
-  return { [name]: withOwnValue(withOwnValue(record, oldKey, undefined), newKey, value) };
+  return isRecord(record) ? { [name]: withRenamedKey(record, oldKey, newKey) } : {};
+}
+
+/** The wiki is at its new place by now, whatever becomes of the rest. */
+function tellFollowers({ services }: Shell, oldPath: string, newPath: string): void {
+  for (const follow of services.wikiFollowers) {
+    try {
+      follow(oldPath, newPath);
+    } catch (error) {
+      console.error(
+        "[Vrelka Wiki] Nicht alles ist dem Wiki an den neuen Speicherort gefolgt:",
+        messageOf(error),
+      );
+    }
+  }
 }
 
 function forgetOldLocation(oldPath: string): void {

@@ -87,6 +87,8 @@ export interface ShellServices {
   /** Raises the busy message while a sync or another such change runs. */
   runExclusiveSyncMutation<T>(operation: () => T | Promise<T>): Promise<T>;
   resetSyncRuntimeStatus(): void;
+  /** Each takes along what a feature keeps by the path of the open wiki, which has got another folder. */
+  wikiFollowers: readonly ((oldPath: string, newPath: string) => void)[];
   cancelPendingPluginWork(): void;
   closeClipReceiver(): void;
 }

@@ -18,6 +18,7 @@ export const ABSENT_SERVICES: ShellServices = {
   isSyncInProgress: () => false,
   runExclusiveSyncMutation: async (operation) => operation(),
   resetSyncRuntimeStatus: () => {},
+  wikiFollowers: [],
   cancelPendingPluginWork: () => {},
   closeClipReceiver: () => {},
 };

@@ -6,7 +6,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { type ProjectConfigListener, requireProjectConfig } from "../../wiki/main/project";
 import { DEFAULT_SYNC_INTERVAL } from "../common/sync-intervals";
 import { bindingOf, type SyncPasswords } from "./password-store";
-import { runExclusiveSyncMutation } from "./sync-lock";
+import { isSyncInProgress, runExclusiveSyncMutation } from "./sync-lock";
 import {
   currentSyncStatus,
   lastAutoSyncStart,
@@ -18,6 +18,12 @@ import {
 
 const TICK = 60_000;
 const MINUTE = 60_000;
+/** Nobody is there to type a password in, so the status says what is wrong with the stored one. */
+const PROBLEMS = {
+  none: () => tMain("err.sync.passwordMissing"),
+  locked: () => tMain("err.sync.passwordLocked"),
+  mismatch: () => tMain("err.sync.passwordAddressChanged"),
+};
 
 export interface AutoSyncOptions extends SyncSurroundings {
   onProjectConfigLoaded: ProjectConfigListener;
@@ -33,7 +39,6 @@ export function startAutoSync(options: AutoSyncOptions): void {
   setInterval(tick, TICK).unref();
 }
 
-/** Without a stored password nothing happens: nobody is there to type one in. */
 export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> {
   const { getCurrentProject, getMainWindow, onProjectConfigLoaded, passwords } = options;
   const projectPath = getCurrentProject().path;
@@ -44,15 +49,15 @@ export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> 
   if (ownValue(autoSync, "enabled") !== true) return;
   if (Date.now() - lastAutoSyncStart() < intervalOf(autoSync)) return;
   const binding = bindingOf(config);
-  if (!(await passwords.canStoreSecurely()) || !binding.url) return;
+  if (!binding.url) return;
   const stored = await passwords.resolveBoundPassword(projectPath, config);
-  if (getCurrentProject().path !== projectPath) return;
-  if ("mismatch" in stored) {
-    const lastError = tMain("err.sync.passwordAddressChanged");
+  if (getCurrentProject().path !== projectPath || isSyncInProgress()) return;
+  if ("problem" in stored) {
+    const lastError = PROBLEMS[stored.problem]();
     if (currentSyncStatus().lastError === lastError) return;
-    updateSyncStatus({ state: "error", lastError }, getMainWindow);
+    updateSyncStatus({ state: "error", lastError, filesChanged: false }, getMainWindow);
+    return;
   }
-  if (!("password" in stored)) return;
   const { password } = stored;
   const run = async () => {
     setLastAutoSyncStart(Date.now());

@@ -36,7 +36,7 @@ test("a password is returned only for what it was given for", async () => {
     { username: "Anna" },
     { allowSelfSignedCertificate: true },
   ]) {
-    expect(await resolve(change)).toEqual({ mismatch: true });
+    expect(await resolve(change)).toEqual({ problem: "mismatch" });
   }
   const file = join(folder, "sync-credentials.json");
   expect(statSync(file).mode & 0o777).toBe(0o600);
@@ -50,7 +50,7 @@ test("an entry of an older version is bound at its first use, and a save can be 
   passwords.restorePasswordForProject(WIKI, previous);
   expect(passwords.load()).toEqual({ [WIKI]: old });
   expect(await passwords.resolveBoundPassword(WIKI, CONFIG)).toEqual({ password: "alt" });
-  expect(await passwords.resolveBoundPassword(WIKI, {})).toEqual({ mismatch: true });
+  expect(await passwords.resolveBoundPassword(WIKI, {})).toEqual({ problem: "mismatch" });
 
   const first = await passwords.savePasswordForProject("/other", "", SERVER);
   passwords.restorePasswordForProject("/other", first);

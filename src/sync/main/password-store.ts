@@ -3,7 +3,7 @@
 // that a configuration changed from outside never sends it elsewhere.
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
+import { isRecord, ownValue, withOwnValue, withRenamedKey } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import type { SecretStore } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -27,7 +27,10 @@ export interface PreviousEntry {
   value: unknown;
 }
 
-export type BoundPassword = { password: string } | { mismatch: true } | { none: true };
+export type BoundPassword =
+  | { password: string }
+  /** Of a "locked" one, the keychain does not give the key; a "mismatch" was given for another server. */
+  | { problem: "none" | "locked" | "mismatch" };
 
 /** By the path of the wiki's folder, exactly as the back end holds it. */
 type CredentialStore = Record<string, unknown>;
@@ -42,6 +45,8 @@ export interface SyncPasswords {
   /** Undoes a save. */
   restorePasswordForProject(projectPath: string, previous: PreviousEntry): void;
   resolveBoundPassword(projectPath: string, config: ProjectConfig): Promise<BoundPassword>;
+  /** The wiki has got another folder. */
+  followWiki(oldPath: string, newPath: string): void;
   load(): CredentialStore;
   save(store: CredentialStore): void;
 }
@@ -87,7 +92,7 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
     },
     async resolveBoundPassword(projectPath, config) {
       const entry = readCredentialEntry(ownValue(load(), projectPath));
-      if (!entry) return { none: true };
+      if (!entry) return { problem: "none" };
       const current = bindingOf(config);
       if (!entry.binding) {
         try {
@@ -95,11 +100,17 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
         } catch {
           // The next use binds it.
         }
-      } else if (!sameBinding(entry.binding, current)) return { mismatch: true };
+      } else if (!sameBinding(entry.binding, current)) return { problem: "mismatch" };
       return secrets.decrypt(entry.enc).then(
-        (password) => ({ password }),
-        () => ({ none: true }),
+        (password): BoundPassword => ({ password }),
+        () => ({ problem: "locked" }),
       );
+    },
+    followWiki(oldPath, newPath) {
+      const store = load();
+      if ([oldPath, newPath].some((path) => Object.hasOwn(store, path))) {
+        save(withRenamedKey(store, oldPath, newPath));
+      }
     },
   };
 }

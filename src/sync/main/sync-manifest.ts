@@ -1,7 +1,15 @@
 // What both sides of a sync looked like when each file was last the same on them. Without it, or with
 // one of another server, a sync deletes nothing.
 import { createHash } from "node:crypto";
-import { appendFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { isRecord, ownValue } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
@@ -11,6 +19,8 @@ import { resolveSyncLocalPath } from "./sync-paths";
 export const MANIFEST_FILENAME = ".wiki-sync-manifest.json";
 /** Its leading slash makes it impossible as a path of the wiki. */
 export const MANIFEST_META_KEY = "/__vrelkaWikiSyncTarget__";
+/** What is finished, and what was sent. */
+const PROGRESS = ["done", "sent"] as const;
 
 export interface ManifestEntry {
   localMtime: string;
@@ -103,8 +113,17 @@ function progressPath(projectPath: string): string {
   return profilePathOf(projectPath, "done");
 }
 
+/** For a wiki that has got another folder, so that a sync that broke off before goes on there. */
+export function moveProgress(oldPath: string, newPath: string): void {
+  for (const kind of PROGRESS) {
+    const [from, to] = [profilePathOf(oldPath, kind), profilePathOf(newPath, kind)];
+    rmSync(to, { force: true });
+    if (existsSync(from)) renameSync(from, to);
+  }
+}
+
 /** In the profile, since every change in the wiki would concern backups and other programs. */
-export function profilePathOf(projectPath: string, kind: "done" | "sent"): string {
+export function profilePathOf(projectPath: string, kind: (typeof PROGRESS)[number]): string {
   const name = `${digestOf(projectPath).slice(0, 16)}.${kind}.jsonl`;
   return join(dirname(getAppStatePath()), "sync-progress", name);
 }

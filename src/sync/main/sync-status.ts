@@ -65,6 +65,18 @@ export function resetSyncRuntimeStatus(getMainWindow: SyncSurroundings["getMainW
   broadcastStatus(getMainWindow);
 }
 
+/** The open wiki has got another folder: its conflicts can still be decided there. */
+export function moveConflicts(
+  oldPath: string,
+  newPath: string,
+  getMainWindow: SyncSurroundings["getMainWindow"],
+): void {
+  const conflicts = runtime.status.conflicts.map((conflict) =>
+    conflict.projectPath === oldPath ? { ...conflict, projectPath: newPath } : conflict,
+  );
+  updateSyncStatus({ conflicts, filesChanged: false }, getMainWindow);
+}
+
 export function lastAutoSyncStart(): number {
   return runtime.lastAutoSyncAt;
 }

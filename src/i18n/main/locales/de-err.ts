@@ -116,6 +116,10 @@ export default {
     fileTooBig: "Die Datei auf dem Server ist größer als {mb} MB und wird nicht heruntergeladen.",
     passwordAddressChanged:
       "Die Sync-Adresse oder der Benutzer wurde geändert. Bitte das Passwort in den Sync-Einstellungen neu eingeben.",
+    passwordMissing:
+      "Für den automatischen Abgleich ist auf diesem Gerät kein Passwort gespeichert. Bitte gib es in den Sync-Einstellungen ein.",
+    passwordLocked:
+      "Der Schlüsselbund gibt das Passwort für den automatischen Abgleich nicht heraus. Entsperre ihn, oder gib das Passwort in den Sync-Einstellungen neu ein.",
     noKeyring:
       "Sichere Speicherung ist auf diesem System nicht verfügbar (kein Schlüsselbund gefunden).",
     keyringLocked:

@@ -104,6 +104,10 @@ export default {
     fileTooBig: "The file on the server is larger than {mb} MB and is not downloaded.",
     passwordAddressChanged:
       "The sync address or username was changed. Please enter the password again in the sync settings.",
+    passwordMissing:
+      "No password is stored on this device for automatic sync. Please enter it in the sync settings.",
+    passwordLocked:
+      "The keyring does not hand out the password for automatic sync. Unlock it, or enter the password again in the sync settings.",
     noKeyring: "Secure storage is not available on this system (no keyring found).",
     keyringLocked: "The keyring did not accept the password. Unlock it and then try again.",
     invalidPrevCreds: "Invalid previous credentials state.",

@@ -126,6 +126,14 @@ export function createActivityStore({
       saveSometime(undone.length > 0 ? withinLimits([...plans, undo]) : plans);
     },
 
+    /** The wiki has got another folder. */
+    followWiki(oldPath: string, newPath: string): void {
+      const plans = load().map((plan) =>
+        plan.projectPath === oldPath ? { ...plan, projectPath: newPath } : plan,
+      );
+      saveSometime(plans);
+    },
+
     canUndo: (planId: string): boolean =>
       load().some((plan) => plan.id === planId && canUndo(plan)),
 
