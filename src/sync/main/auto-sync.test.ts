@@ -117,3 +117,19 @@ test.each([
     expect(post).toHaveBeenCalledTimes(1);
   },
 );
+
+test("it is due after its interval by a timer that comes a little early, and when the clock was set back", async () => {
+  const start = vi.fn(async () => ({ problem: "none" as const }));
+  passwords.resolveBoundPassword = start;
+  const last = Date.now();
+  const isDueAt = async (time: number) => {
+    start.mockClear();
+    setLastAutoSyncStart(last);
+    vi.spyOn(Date, "now").mockReturnValue(time);
+    await maybeRunAutoSync(options);
+    return start.mock.calls.length === 1;
+  };
+  expect(await isDueAt(last + 59_990)).toBe(true);
+  expect(await isDueAt(last + 10_000)).toBe(false);
+  expect(await isDueAt(last - 3_600_000)).toBe(true);
+});

@@ -47,7 +47,7 @@ export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> 
   onProjectConfigLoaded(projectPath, config);
   const autoSync = ownValue(ownValue(config, "sync"), "autoSync");
   if (ownValue(autoSync, "enabled") !== true) return;
-  if (Date.now() - lastAutoSyncStart() < intervalOf(autoSync)) return;
+  if (!isDue(intervalOf(autoSync))) return;
   const binding = bindingOf(config);
   if (!binding.url) return;
   const stored = await passwords.resolveBoundPassword(projectPath, config);
@@ -65,6 +65,12 @@ export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> 
     await runSyncWithStatus({ projectPath, ...binding, password }, options).catch(() => {});
   };
   await runExclusiveSyncMutation(run, { skipIfBusy: true });
+}
+
+/** The timer may come a moment early, and the clock may have been set back since. */
+function isDue(interval: number): boolean {
+  const elapsed = Date.now() - lastAutoSyncStart();
+  return elapsed < 0 || elapsed >= interval - TICK / 2;
 }
 
 function intervalOf(autoSync: unknown): number {
