@@ -30,7 +30,7 @@ test("connects, and says why not in the user's words", async () => {
   server.onRequest = () => new URL("http://127.0.0.1:9");
   await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.redirected"));
   server.onRequest = () => 429;
-  await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.tooManyRequests"));
+  await expect(testConnection(right)).rejects.toThrow(new Error(tMain("err.sync.tooManyRequests")));
   // An ordinary web server.
   server.onRequest = () => 200;
   await expect(testConnection(right)).rejects.toThrow(tMain("err.sync.noFolder"));

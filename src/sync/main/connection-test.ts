@@ -48,13 +48,17 @@ export async function withSavedPassword(
 /** What is said in the user's words already, and passes through other hands on its way. */
 class ExplainedFailure extends Error {}
 
-/** The client's own text follows in brackets: it helps whoever runs the server. */
+/** The client's own text is for the log: it helps whoever runs the server. */
 export function explainFailure(error: unknown): Error {
   if (error instanceof ExplainedFailure) return error;
   const { status, code } = error as { status?: number; code?: string };
   // What stands before it repeats the address.
   const message = messageOf(error).replace(/^.* reason: /s, "");
-  return new ExplainedFailure(`${explain(status, code)} (${message})`, { cause: error });
+  console.warn("[Vrelka Wiki] Antwort des WebDAV-Servers:", message);
+  const explanation = explain(status, code);
+  // That one is an address, which the user may know.
+  const text = code === REDIRECTED ? `${explanation} (${message})` : explanation;
+  return new ExplainedFailure(text, { cause: error });
 }
 
 function explain(status: number | undefined, code: string | undefined): string {

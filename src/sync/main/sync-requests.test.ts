@@ -130,7 +130,9 @@ test("a sync that breaks off shows what it has brought", async () => {
   for (const name of ["c.md", "d.md"]) await client.putFileContents(name, "vom Server");
   let received = 0;
   server.onRequest = ({ method }) => (method === "GET" && ++received > 1 ? 500 : undefined);
-  await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
+  await expect(request("sync:syncAll", credentials())).rejects.toThrow(
+    tMain("err.sync.serverFailed"),
+  );
   expect(statuses.at(-1)).toMatchObject({ state: "error", filesChanged: true });
 });
 
@@ -141,7 +143,9 @@ test("tells the window and the history how a sync went", async () => {
   expect(statuses.at(-1)).toMatchObject({ filesChanged: true, conflictCount: 0, lastError: null });
   server.onRequest = () => 500;
   statuses = [];
-  await expect(request("sync:syncAll", credentials())).rejects.toThrow("500");
+  await expect(request("sync:syncAll", credentials())).rejects.toThrow(
+    tMain("err.sync.serverFailed"),
+  );
   expect(states()).toEqual(["syncing", "error"]);
   expect(statuses.some(({ filesChanged }) => filesChanged)).toBe(false);
   expect(await request("sync:getHistory")).toMatchObject([
