@@ -1,11 +1,20 @@
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { By, Key } from "selenium-webdriver";
 import { afterEach, expect, test } from "vitest";
 import { startTestServer, TEST_USER, type TestServer } from "../../src/sync/main/test-server";
+import { createSecureWebDavClient } from "../../src/sync/main/webdav-client";
 import { type Application, startApplication } from "./application";
 
 let application: Application;
@@ -80,14 +89,18 @@ test("Enter alone leads from the first start into the main window", async () => 
   expect(readdirSync(config.backupPath)).toContain(".vrelka-wiki-backup-target");
 });
 
-test("a server that fails keeps everything, and one that works gets its password stored", async () => {
+test("a server that fails keeps everything, and one that works is synchronised with from then on", async () => {
   keychain = await startKeychain();
   server = await startTestServer();
   application = await startApplication({
-    answers: (folder) => [join(folder, "wiki")],
+    answers: (folder) => [join(folder, "wiki"), join(folder, "moved")],
     environment: { DBUS_SESSION_BUS_ADDRESS: keychain.bus },
   });
-  const { find, click, wait } = application;
+  const { driver, folder, find, click, wait } = application;
+  const { username, password: accepted } = TEST_USER;
+  const client = createSecureWebDavClient(server.url, username, accepted, true);
+  await client.createDirectory("Haus/Garten", { recursive: true });
+  await client.putFileContents("Haus/Garten/Rosen.md", "Rosen");
   await wizardRuns();
   await click("#btnSelectFolder");
   await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
@@ -120,6 +133,10 @@ test("a server that fails keeps everything, and one that works gets its password
   await click(".prompt-actions .btn");
   await click("#btnFinish");
   await enterMainWindow();
+  const opened = Date.now();
+  await find('[data-relpath="Haus"]');
+  // The timer would take a minute.
+  expect(Date.now() - opened).toBeLessThan(30_000);
 
   expect(readConfig().sync).toEqual({
     enabled: false,
@@ -131,6 +148,14 @@ test("a server that fails keeps everything, and one that works gets its password
   const stored = readFileSync(credentials, "utf8");
   expect(Object.keys(JSON.parse(stored))).toEqual([application.wiki]);
   expect(stored + readFileSync(configFile(), "utf8")).not.toContain(TEST_USER.password);
+
+  mkdirSync(join(folder, "moved"));
+  await driver.executeScript("return vrelkaAPI.moveProjectFolder()");
+  writeFileSync(join(folder, "moved/Haus/Garten/Tulpen.md"), "Tulpen");
+  const settings = { enabled: true, intervalMinutes: 15 };
+  await driver.executeScript("vrelkaAPI.syncApi.saveAutoSyncSettings(arguments[0])", settings);
+  await driver.executeScript("vrelkaAPI.syncApi.getStatus()");
+  await wait(() => client.exists("Haus/Garten/Tulpen.md"), "the other devices get the new note");
 });
 
 interface Keychain {

@@ -27,7 +27,7 @@ import { continueWorkingParts, greetingFor } from "./dashboard-texts";
 import { bindDashboardTipButton } from "./dashboard-tips";
 import { figureGrid, showLateFigures } from "./home-design4-figures";
 import { addSelectionCheckbox, leadToNote, openNote } from "./note-rows";
-import { messageHtml } from "./page-parts";
+import { messageHtml, syncOffer } from "./page-parts";
 import { bindShowMore, type OpenableList, showMoreButton } from "./show-more";
 
 interface ListPanel<Item> {
@@ -124,6 +124,7 @@ function emptyWikiPanel(): HTMLElement {
     `<p>${messageHtml("home.emptyWikiBody")}</p>`,
     `<button type="button" class="btn primary" id="d4DashEmptyNewNoteBtn" data-action="first-note">${D4_ICONS.plus}${messageHtml("home.firstNoteBtn")}</button>`,
   ].join("");
+  panel.append(...syncOffer());
   return panel;
 }
 

@@ -83,6 +83,17 @@ test("a wiki whose notes all rest offers to write the first one", async () => {
   await render();
   expect(find('.empty-state [data-action="first-note"]')?.textContent).toBe("Erste Notiz anlegen");
   expect([find(".stats-widget"), backEnd.excerpts.mock.calls.length]).toEqual([null, 0]);
+  expect(find('[data-action="open-sync"]')).toBeNull();
+});
+
+test("an empty wiki whose notes lie on a server leads to the sync", async () => {
+  const openSyncSettingsModal = vi.fn();
+  connectFeatures({ sync: { openSyncSettingsModal } });
+  setProject({ path: "/wiki", config: { sync: { url: "https://cloud.example" } } });
+  showWiki([]);
+  await render();
+  find('[data-action="open-sync"]')?.click();
+  expect(openSyncSettingsModal).toHaveBeenCalledOnce();
 });
 
 test.each([

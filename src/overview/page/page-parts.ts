@@ -2,6 +2,8 @@
 // empty list, and the head and drawings of the fourth design.
 import { escapeHtml } from "../../basics/common/escape-html";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
+import { wikiSetting } from "../../frame/page/live-config";
 import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { D4_ICONS, renderDashboardIcon } from "../common/dashboard-icons";
 
@@ -51,8 +53,20 @@ export function emptyWiki(): HTMLElement {
     "home.emptyWikiBody",
   );
   const attributes = { class: "btn primary empty-state-cta", "data-action": "first-note" };
-  area.append(element("button", { type: "button", ...attributes }, t("home.firstNoteBtn")));
+  area.append(
+    element("button", { type: "button", ...attributes }, t("home.firstNoteBtn")),
+    ...syncOffer(),
+  );
   return area;
+}
+
+/** For an empty wiki whose notes may lie on a server. */
+export function syncOffer(): HTMLElement[] {
+  if (!wikiSetting("sync").url) return [];
+  const attributes = { type: "button", class: "btn empty-state-cta", "data-action": "open-sync" };
+  const button = element("button", attributes, t("home.openSyncBtn"));
+  button.addEventListener("click", () => features.sync.openSyncSettingsModal());
+  return [button];
 }
 
 export function design4Hero({ title, badge, isDanger, meta, actions }: Hero): HTMLElement {

@@ -95,6 +95,8 @@ export interface SyncStatus {
   progress?: SyncProgress | null;
   /** The last sync stopped, since the user has to decide what becomes of them. */
   missingFiles?: MissingFiles | null;
+  /** The last sync failed for want of a password that the server takes. */
+  needsPassword?: boolean;
 }
 
 export interface SyncHistoryEntry {

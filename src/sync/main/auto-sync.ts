@@ -17,6 +17,7 @@ import {
 } from "./sync-status";
 
 const TICK = 60_000;
+const MOMENT = 1000;
 const MINUTE = 60_000;
 /** Nobody is there to type a password in, so the status says what is wrong with the stored one. */
 const PROBLEMS = {
@@ -31,12 +32,18 @@ export interface AutoSyncOptions extends SyncSurroundings {
 }
 
 export function startAutoSync(options: AutoSyncOptions): void {
-  const tick = () => {
-    maybeRunAutoSync(options).catch((error) => {
-      console.warn("[Vrelka Wiki] Automatischer Abgleich fehlgeschlagen:", messageOf(error));
-    });
-  };
-  setInterval(tick, TICK).unref();
+  setInterval(() => tick(options), TICK).unref();
+}
+
+/** For a page that has just opened: what is due need not wait for the timer, but the first notes come first. */
+export function autoSyncSoon(options: AutoSyncOptions): void {
+  setTimeout(() => tick(options), MOMENT).unref();
+}
+
+function tick(options: AutoSyncOptions): void {
+  maybeRunAutoSync(options).catch((error) => {
+    console.warn("[Vrelka Wiki] Automatischer Abgleich fehlgeschlagen:", messageOf(error));
+  });
 }
 
 export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> {
@@ -55,7 +62,8 @@ export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> 
   if ("problem" in stored) {
     const lastError = PROBLEMS[stored.problem]();
     if (currentSyncStatus().lastError === lastError) return;
-    updateSyncStatus({ state: "error", lastError, filesChanged: false }, getMainWindow);
+    const changes = { lastError, filesChanged: false, needsPassword: true };
+    updateSyncStatus({ state: "error", ...changes }, getMainWindow);
     return;
   }
   const { password } = stored;

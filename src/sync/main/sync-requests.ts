@@ -9,7 +9,7 @@ import {
   inWiki,
 } from "../../bridge/main/registry";
 import type { MissingDecision } from "../common/records";
-import type { AutoSyncOptions } from "./auto-sync";
+import { type AutoSyncOptions, autoSyncSoon } from "./auto-sync";
 import { testConnection, withSavedPassword } from "./connection-test";
 import { openNoteSaved, saveOpenNote } from "./open-note";
 import { resolveConflict } from "./resolve-conflict";
@@ -38,7 +38,11 @@ export function syncRequests(options: SyncRequestOptions): AnswersOf<"sync"> {
       return { success: true };
     }),
     "sync:openNoteSaved": fromMainWindow([], openNoteSaved),
-    "sync:getStatus": fromMainWindow([], currentSyncStatus),
+    // The page asks as it opens.
+    "sync:getStatus": fromMainWindow([], () => {
+      autoSyncSoon(options);
+      return currentSyncStatus();
+    }),
     "sync:getHistory": fromMainWindow([], readSyncHistory),
     "sync:uploadAll": inWiki([anyValue], (projectPath, given) =>
       runExclusiveSyncMutation(async () => {

@@ -15,6 +15,7 @@ import type {
 } from "../common/records";
 import { MissingFilesError } from "./mass-deletion";
 import { saveOpenNote } from "./open-note";
+import { statusOf } from "./remote-files";
 import { isSyncInProgress } from "./sync-lock";
 import { type FollowMoves, performSyncAll, type SyncConnection } from "./sync-run";
 
@@ -115,7 +116,7 @@ export async function runSyncWithStatus(
     if (!isStale()) updateSyncStatus(changes, getMainWindow);
   };
   // The window has drawn anew for the last one already.
-  update({ state: "syncing", filesChanged: false, missingFiles: null });
+  update({ state: "syncing", filesChanged: false, missingFiles: null, needsPassword: false });
   const start = Date.now();
   const onProgress = nowAndThen((progress) => update({ progress }));
   let filesChanged = false;
@@ -157,7 +158,14 @@ export async function runSyncWithStatus(
     const lastError = redactUrlCredentials(explainError(error));
     const missing = error instanceof MissingFilesError ? error.missingFiles : null;
     // What came before it broke off is in the wiki all the same.
-    update({ state: "error", lastError, filesChanged, progress: null, missingFiles: missing });
+    update({
+      state: "error",
+      lastError,
+      filesChanged,
+      progress: null,
+      missingFiles: missing,
+      needsPassword: [401, 403].includes(statusOf(error) ?? 0),
+    });
     recordSyncHistory({
       timestamp: new Date().toISOString(),
       durationMs: null,

@@ -104,6 +104,7 @@ test("asks before the first sync, and lets the user decide its conflicts", async
   action("syncall").click();
   find('.dialog-surface:not(.sync-modal) [data-action="ok"]').click();
   await vi.waitFor(() => expect(statusLine()).toContain("1 Konflikt(e)"));
+  expect(find("#syncStatusPill").textContent).toBe("Bitte entscheiden");
   const row = find(".sync-conflict");
   expect(row.textContent).toContain("A/<b>.md");
 
@@ -154,6 +155,15 @@ test("lets the user decide about notes that are missing on the server", async ()
     expect.objectContaining({ missingFiles: "trash", url: view.url }),
   );
   expect(find("#syncRetryRow").hidden).toBe(true);
+});
+
+test("asks for another password where the server refuses the stored one", async () => {
+  const refused = { ...IDLE, state: "error", lastError: "Abgelehnt.", needsPassword: true };
+  syncApi.getStatus.mockResolvedValueOnce(refused as SyncStatus);
+  await openSyncSettingsModal();
+  expect(document.activeElement).toBe(input("syncModalPass"));
+  expect(find<HTMLDetailsElement>(".sync-setup").open).toBe(true);
+  expect(find("#syncRetryBtn")).toBeNull();
 });
 
 test("a keychain that hangs holds up its own switches alone", async () => {
@@ -243,7 +253,7 @@ test.each([
   [{ state: "error", lastError: "x" }, "is-error", "sync-status-error", "WebDAV fehlgeschlagen"],
   [
     { state: "conflicts", conflictCount: 2 },
-    "is-error",
+    "is-undecided",
     "sync-status-conflicts",
     "WebDAV · 2 Konflikte",
   ],

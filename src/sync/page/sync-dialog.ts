@@ -29,11 +29,13 @@ import { createSyncForm, fillIntervals, type SyncForm } from "./sync-form";
 import { wireSyncHistory } from "./sync-history";
 import { onSyncStatus, syncProgressText } from "./sync-indicators";
 
-type StatusKind = "pending" | "ok" | "error";
+/** A decision is the user's, about what both sides have changed or one has lost. */
+type StatusKind = "pending" | "ok" | "decision" | "error";
 
 const PILLS = {
   pending: "app.sy.connecting",
   ok: "app.ui.syncPillOk",
+  decision: "app.ui.syncPillDecision",
   error: "app.ui.syncPillError",
 } as const;
 
@@ -128,7 +130,7 @@ function showConflicts(form: SyncForm, conflicts: readonly SyncConflict[]): void
     currentCredentials: () => currentCredentials(form),
     onSettled: (left) =>
       left > 0
-        ? setStatus(form, t("app.sy.unresolved", { count: left }), "error")
+        ? setStatus(form, t("app.sy.unresolved", { count: left }), "decision")
         : setStatus(form, t("app.sy.allResolved"), "ok"),
   });
 }
@@ -250,8 +252,9 @@ function wireActions(
     });
     const status = await syncApi.getStatus().catch(() => null);
     if (status?.missingFiles) offerDecision(form, synchronise);
+    else if (status?.needsPassword) askForPassword(form);
     await refreshHistory();
-    revealConflicts(form);
+    revealChoices(form);
   };
   onPress(form.syncAll, async () => {
     syncConfirmedThisSession ||= await showConfirmDialog({
@@ -272,6 +275,7 @@ function offerDecision(form: SyncForm, synchronise: Synchronise): void {
   trash.addEventListener("click", () => void synchronise("trash"));
   const restore = dialogButton("restore-missing", t("app.sy.restoreMissing"));
   restore.addEventListener("click", () => void synchronise("restore"));
+  setStatus(form, form.status.textContent ?? "", "decision");
   form.retryRow.replaceChildren(trash, restore);
   form.retryRow.hidden = false;
 }
@@ -286,12 +290,12 @@ function summaryOf(result: SyncResult): [string, StatusKind] {
     ...(deletedRemote ? [t("app.sy.deletedRemote", { count: deletedRemote })] : []),
   ].join(", ");
   const count = countDecidable(conflicts);
-  if (count > 0) return [t("app.sy.conflictsBelow", { parts, count }), "error"];
+  if (count > 0) return [t("app.sy.conflictsBelow", { parts, count }), "decision"];
   return conflicts.length > 0 ? [`${parts}.`, "error"] : [`✓ ${parts}.`, "ok"];
 }
 
 function showStatus(form: SyncForm, status: SyncStatus, synchronise: Synchronise): void {
-  const { state, lastError, lastSyncAt, progress, missingFiles } = status;
+  const { state, lastError, lastSyncAt, progress, missingFiles, needsPassword } = status;
   setBusy(form, isRunning(status));
   form.retryRow.hidden = true;
   if (isRunning(status)) {
@@ -301,13 +305,17 @@ function showStatus(form: SyncForm, status: SyncStatus, synchronise: Synchronise
   const conflicts = state === "conflicts" ? status.conflicts : [];
   showConflicts(form, conflicts);
   if (state === "error") {
-    setStatus(form, t("app.sy.lastFailed", { error: lastError ?? "" }), "error");
+    const error = lastError ?? "";
+    setStatus(form, missingFiles ? error : t("app.sy.lastFailed", { error }), "error");
     if (missingFiles) offerDecision(form, synchronise);
+    else if (needsPassword) askForPassword(form);
     else offerRetry(form);
+    revealChoices(form);
   } else if (conflicts.length > 0) {
     const count = countDecidable(conflicts);
-    setStatus(form, count > 0 ? t("app.sy.unresolved", { count }) : "", "error");
-    revealConflicts(form);
+    if (count > 0) setStatus(form, t("app.sy.unresolved", { count }), "decision");
+    else setStatus(form, "", "error");
+    revealChoices(form);
   } else if (lastSyncAt) {
     setStatus(form, t("app.sy.lastOk", { when: formatRelativeTime(lastSyncAt) }), "ok");
   } else {
@@ -329,10 +337,17 @@ function isRunning({ state, progress }: SyncStatus): boolean {
   return state === "syncing" || Boolean(progress);
 }
 
+/** To try again with the same one would change nothing. */
+function askForPassword(form: SyncForm): void {
+  form.setup.open = true;
+  form.password.focus();
+}
+
 /** Without a stored password they stand below the open form. */
-function revealConflicts(form: SyncForm): void {
+function revealChoices(form: SyncForm): void {
+  const hasChoices = !form.conflicts.hidden || !form.retryRow.hidden;
   const first = form.status.hidden ? form.conflicts : form.status;
-  if (!form.conflicts.hidden && form.setup.open) first.scrollIntoView({ block: "start" });
+  if (hasChoices && form.setup.open) first.scrollIntoView({ block: "start" });
 }
 
 async function persistUrlAndUser(form: SyncForm): Promise<void> {

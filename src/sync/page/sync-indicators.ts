@@ -11,9 +11,9 @@ import { countLabel, getDateLocale, t } from "../../i18n/page/i18n";
 import type { SyncProgress, SyncStatus } from "../common/records";
 
 const ONE_MINUTE = 60_000;
-const DOT_CLASSES = ["is-ok", "is-syncing", "is-error", "is-offline"];
+const DOT_CLASSES = ["is-ok", "is-syncing", "is-undecided", "is-error", "is-offline"];
 const BUTTON_CLASSES = ["syncing", "error", "conflicts", "ok"].map((name) => `sync-status-${name}`);
-const BAR_CLASSES = ["is-active", "is-ok", "has-error"];
+const BAR_CLASSES = ["is-active", "is-ok", "is-undecided", "has-error"];
 
 interface Appearance {
   text: string;
@@ -92,7 +92,7 @@ function titlebarAppearance(status: SyncStatus | null): Appearance {
   if (status?.state === "syncing") return { className: "is-syncing", text: t("app.sync.syncing") };
   if (status?.state === "error") return { className: "is-error", text: t("app.sync.error") };
   if (status?.state === "conflicts") {
-    return { className: "is-error", text: t("app.sync.conflicts") };
+    return { className: "is-undecided", text: t("app.sync.conflicts") };
   }
   if (!wikiSetting("sync").url.trim()) {
     return { className: "is-offline", text: t("app.sync.notConfigured") };
@@ -128,7 +128,7 @@ function barAppearance({ state, conflictCount, lastSyncAt, progress }: SyncStatu
   if (state === "conflicts") {
     const [one, many] = [t("app.syncBar.conflictOne"), t("app.syncBar.conflictMany")];
     const count = countLabel(conflictCount, one, many);
-    return { className: "has-error", text: t("app.syncBar.conflicts", { count }) };
+    return { className: "is-undecided", text: t("app.syncBar.conflicts", { count }) };
   }
   if (!lastSyncAt) return { className: "", text: "" };
   const when = compactRelativeTime(lastSyncAt);

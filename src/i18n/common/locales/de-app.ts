@@ -919,6 +919,7 @@ export default {
       "Das Passwort wird verschlüsselt gespeichert, der Schlüssel liegt im Schlüsselbund.",
     syncSelfSignedDesc: "Gilt nur für diesen Server, die Verbindung bleibt verschlüsselt.",
     syncPillOk: "Erfolgreich",
+    syncPillDecision: "Bitte entscheiden",
     syncPillError: "Fehler",
     syncUploaded: "✓ {count} Datei(en) hochgeladen.",
     templateUse: "Vorlage verwenden →",

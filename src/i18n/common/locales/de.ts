@@ -645,6 +645,7 @@ export default {
     incomingSection: "Eingang",
     processBtn: "Verarbeiten →",
     firstNoteBtn: "Erste Notiz anlegen",
+    openSyncBtn: "Notizen vom Server holen",
     connectionsTitle: "Verknüpfungen",
     linksPerNote: "Links / Notiz",
     incomingArea: "Eingangsbereich",

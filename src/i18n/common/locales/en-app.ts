@@ -900,6 +900,7 @@ export default {
     syncRememberDesc: "The password is stored encrypted; its key lies in the keyring.",
     syncSelfSignedDesc: "Applies to this server only; the connection stays encrypted.",
     syncPillOk: "Successful",
+    syncPillDecision: "Please decide",
     syncPillError: "Error",
     syncUploaded: "✓ {count} file(s) uploaded.",
     templateUse: "Use template →",

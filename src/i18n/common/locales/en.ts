@@ -642,6 +642,7 @@ export default {
     incomingSection: "Inbox",
     processBtn: "Process →",
     firstNoteBtn: "Create first note",
+    openSyncBtn: "Get notes from the server",
     connectionsTitle: "Links",
     linksPerNote: "links / note",
     incomingArea: "Inbox",
