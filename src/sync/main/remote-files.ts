@@ -14,6 +14,8 @@ import { MAX_SYNC_FILE_BYTES } from "./webdav-client";
 export const FILE_REFUSALS = [400, 403, 404, 405, 409, 410, 413, 414, 415, 422, 423];
 /** To a login that may read the same file. */
 const WRITE_REFUSALS = [401, 403, 405];
+/** No wiki has so many, but a server can go on inventing them. */
+const MOST_FOLDERS = 20_000;
 const LOCK_TIME = "Second-60";
 /** Servers tell the times of files in whole seconds. */
 const TIME_STEP = 1000;
@@ -58,6 +60,7 @@ export async function listRemoteFiles(client: WebDAVClient, top = "/"): Promise<
   const folders = [top];
   let deep = !withoutDepth.has(client);
   for (const folder of folders) {
+    if (folders.length > MOST_FOLDERS) throw new Error(tMain("err.sync.tooManyFolders"));
     const entries = await listRemoteFolder(client, folder, deep).catch((error) => {
       if (!deep || ![400, 403, 501].includes(statusOf(error) ?? 0)) throw explainFailure(error);
       deep = false;

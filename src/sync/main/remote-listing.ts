@@ -12,6 +12,7 @@ import { takeTurns } from "../../basics/main/turns";
 import { basePathOf, MAX_SYNC_FILE_BYTES } from "./webdav-client";
 
 const LONGEST_ENTRY = 1024 * 1024;
+const SMALLEST_PIECE = 32 * 1024;
 
 /** Names every file as the client's own methods take it. The folder itself is left out. */
 export async function listRemoteFolder(
@@ -46,47 +47,53 @@ async function* parseInPieces(body: AsyncIterable<Uint8Array>): AsyncGenerator<D
   /** How each entry begins. */
   let opening = "";
   let text = "";
+  /** Not looked at yet: what is left of the text is searched again, and a server may send single bytes. */
+  let fresh = "";
   let received = 0;
   for await (const piece of body) {
     await nextTurn();
     received += piece.length;
     if (text.length > LONGEST_ENTRY || received > MAX_SYNC_FILE_BYTES) throw incomplete("endless");
-    text += decoder.decode(piece, { stream: true });
+    fresh += decoder.decode(piece, { stream: true });
+    if (fresh.length < Math.max(SMALLEST_PIECE, text.length)) continue;
+    text += fresh;
+    fresh = "";
+    let tags = withoutQuoted(text);
     if (!opening) {
-      const first = /(<(?:[^\s<>/]+:)?response)[\s>]/.exec(text);
-      if (!first?.[1] || isQuoted(text, first.index)) continue;
+      const first = /(<(?:[^\s<>/:]+:)?response)[\s>]/.exec(tags);
+      if (!first?.[1]) continue;
+      if (first.index > SMALLEST_PIECE) throw incomplete("endless");
       opening = first[1];
       head = text.slice(0, first.index);
       text = text.slice(first.index);
+      tags = tags.slice(first.index);
     }
-    const end = lastEntry(text, opening);
+    const end = lastEntry(tags, opening);
     if (end === 0) continue;
     yield await parseXML(head + text.slice(0, end));
     text = text.slice(end);
   }
-  const rest = head + text;
-  const isBegun = /<(?:[^\s<>/]+:)?multistatus[\s>]/.test(rest);
-  const isWhole = /<\/(?:[^\s<>/]+:)?multistatus\s*>|multistatus[^<>]*\/>/.test(rest);
+  const rest = head + text + fresh;
+  const isBegun = /<(?:[^\s<>/:]+:)?multistatus[\s>]/.test(rest);
+  const isWhole = /<(?:\/(?:[^\s<>/:]+:)?multistatus\s*|(?:[^\s<>/:]+:)?multistatus[^<>]*\/)>/.test(
+    rest,
+  );
   if (isBegun && !isWhole) throw incomplete("broken off");
   yield await parseXML(rest);
 }
 
 /** Where the last entry begins, which may not have arrived whole. */
-function lastEntry(text: string, opening: string): number {
-  let start = text.lastIndexOf(opening);
-  const isOther = () => !/[\s>]/.test(text.charAt(start + opening.length));
-  while (start > 0 && (isOther() || isQuoted(text, start))) {
-    start = text.lastIndexOf(opening, start - 1);
-  }
+function lastEntry(tags: string, opening: string): number {
+  let start = tags.lastIndexOf(opening);
+  const isOther = () => !/[\s>]/.test(tags.charAt(start + opening.length));
+  while (start > 0 && isOther()) start = tags.lastIndexOf(opening, start - 1);
   return start;
 }
 
-/** In a comment, or in text that is marked as such, a tag begins nothing. */
-function isQuoted(text: string, position: number): boolean {
-  const start = text.lastIndexOf("<!", position);
-  if (start < 0) return false;
-  const end = text.indexOf(text.startsWith("<![CDATA[", start) ? "]]>" : "-->", start);
-  return end < 0 || end > position;
+/** In a comment, or in text that is marked as such, a tag begins nothing. All else keeps its place. */
+function withoutQuoted(text: string): string {
+  const quoted = /<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)/gs;
+  return text.replace(quoted, ({ length }) => " ".repeat(length));
 }
 
 function filenameOf(href: string, base: string): string {

@@ -16,6 +16,8 @@ export const TEST_USER = { username: "anna", password: "geheim" };
 export interface TestServer {
   /** Without a final slash. */
   url: string;
+  /** Where the files of a real server lie on the disk. */
+  files?: string;
   /**
    * Sees each request first. It may wait or change what the server holds; "lost" cuts the connection
    * before the server has done anything, "unanswered" after that, and a number is the answer. An address
@@ -154,6 +156,7 @@ async function startProgram({ name, command, configure, passOn }: Program): Prom
     request.pipe(passedOn);
   });
   const { stop } = server;
+  server.files = files;
   server.stop = async () => {
     await stop();
     running.kill();

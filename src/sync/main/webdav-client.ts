@@ -12,14 +12,16 @@ export const MAX_SYNC_FILE_BYTES = 256 * 1024 * 1024;
 /** The code of an error; its message names where the server wanted to send us. */
 export const REDIRECTED = "REDIRECTED";
 
+const LONGEST_STATE = 1024 * 1024;
 const LONGEST_ADDRESS = 2048;
 const LONGEST_SILENCE = 120_000;
 const basePaths = new WeakMap<WebDAVClient, string>();
 
-// An answer that never ends would fill the memory.
+// An answer that never ends would fill the memory. What tells of one file is also read in one go.
 getPatcher().patch("fetch", (...request) => {
   const [url, options] = request as Parameters<typeof fetch>;
-  return fetch(url, { ...options, size: MAX_SYNC_FILE_BYTES });
+  const isState = new Headers(options?.headers as HeadersInit).get("Depth") === "0";
+  return fetch(url, { ...options, size: isState ? LONGEST_STATE : MAX_SYNC_FILE_BYTES });
 });
 
 /** Answers the trimmed address, or raises what is wrong with it. */

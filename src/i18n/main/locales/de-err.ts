@@ -110,6 +110,8 @@ export default {
       "Auf dem Server ist kein Platz mehr. Schaffe dort Platz und versuche es noch einmal.",
     tooManyRequests:
       "Der Server nimmt gerade keine weiteren Anfragen an. Bitte später noch einmal versuchen; was schon übertragen ist, bleibt es.",
+    tooManyFolders:
+      "Der Server nennt immer neue Ordner, mehr als ein Wiki haben kann. Bitte die Adresse prüfen.",
     redirected:
       "Der Server leitet an eine andere Adresse weiter. Dorthin geht nichts, was in deinem Wiki steht. Bitte die richtige Adresse eintragen.",
     serverFailed: "Der Server meldet einen Fehler. Bitte später noch einmal versuchen.",

@@ -98,6 +98,8 @@ export default {
     serverFull: "There is no space left on the server. Free some space there, then try again.",
     tooManyRequests:
       "The server is not taking any more requests right now. Please try again later; what has been transferred stays transferred.",
+    tooManyFolders:
+      "The server goes on naming new folders, more than a wiki can have. Please check the address.",
     redirected:
       "The server redirects to another address. Nothing from your wiki is sent there. Please enter the right address.",
     serverFailed: "The server reports an error. Please try again later.",
