@@ -6,7 +6,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { requireProjectConfig } from "../../wiki/main/project";
 import type { SyncCredentials } from "../common/records";
 import { bindingOf, type SyncPasswords } from "./password-store";
-import { createSecureWebDavClient, REDIRECTED } from "./webdav-client";
+import { createSecureWebDavClient, REDIRECTED, redactUrlCredentials } from "./webdav-client";
 
 const LONGEST_WAIT = 20_000;
 
@@ -19,7 +19,9 @@ export async function testConnection(
   try {
     await client.getDirectoryContents("/", { signal });
   } catch (error) {
-    throw signal.aborted ? new Error(tMain("err.sync.noAnswer")) : explainFailure(error);
+    if (signal.aborted) throw new Error(tMain("err.sync.noAnswer"));
+    logAnswer(error);
+    throw explainFailure(error);
   }
 }
 
@@ -48,16 +50,21 @@ export async function withSavedPassword(
 /** What is said in the user's words already, and passes through other hands on its way. */
 class ExplainedFailure extends Error {}
 
-/** The client's own text is for the log: it helps whoever runs the server. */
+/** The client's own text helps whoever runs the server, and nobody else. */
+export function logAnswer(error: unknown): void {
+  const { cause } = error as Error;
+  if (cause) logAnswer(cause);
+  else console.warn("[Vrelka Wiki] Abgleich gescheitert:", redactUrlCredentials(messageOf(error)));
+}
+
+/** `logAnswer` keeps what it leaves out. */
 export function explainFailure(error: unknown): Error {
   if (error instanceof ExplainedFailure) return error;
   const { status, code } = error as { status?: number; code?: string };
-  // What stands before it repeats the address.
-  const message = messageOf(error).replace(/^.* reason: /s, "");
-  console.warn("[Vrelka Wiki] Antwort des WebDAV-Servers:", message);
   const explanation = explain(status, code);
-  // That one is an address, which the user may know.
-  const text = code === REDIRECTED ? `${explanation} (${message})` : explanation;
+  // The message ends with an address, which the user may know.
+  const address = code === REDIRECTED ? messageOf(error).replace(/^.* reason: /s, "") : "";
+  const text = address ? `${explanation} (${address})` : explanation;
   return new ExplainedFailure(text, { cause: error });
 }
 

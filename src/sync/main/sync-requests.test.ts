@@ -13,9 +13,9 @@ import { type AutoSyncOptions, maybeRunAutoSync } from "./auto-sync";
 import { createSyncPasswords } from "./password-store";
 import { runExclusiveSyncMutation } from "./sync-lock";
 import { syncRequests } from "./sync-requests";
-import { getSyncStatusSnapshot, redactUrlCredentials, resetSyncRuntimeStatus } from "./sync-status";
+import { getSyncStatusSnapshot, resetSyncRuntimeStatus } from "./sync-status";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
-import { createSecureWebDavClient } from "./webdav-client";
+import { createSecureWebDavClient, redactUrlCredentials } from "./webdav-client";
 
 const { username, password } = TEST_USER;
 const keychain: SecretStore = {

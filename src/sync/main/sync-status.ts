@@ -13,14 +13,15 @@ import type {
   SyncResult,
   SyncStatus,
 } from "../common/records";
+import { logAnswer } from "./connection-test";
 import { MissingFilesError } from "./mass-deletion";
 import { saveOpenNote } from "./open-note";
 import { statusOf } from "./remote-files";
 import { isSyncInProgress } from "./sync-lock";
 import { type FollowMoves, performSyncAll, type SyncConnection } from "./sync-run";
+import { redactUrlCredentials } from "./webdav-client";
 
 const MAX_SYNC_HISTORY = 20;
-const LONGEST_MESSAGE = 4000;
 const PROGRESS_INTERVAL = 500;
 const IDLE: SyncStatus = {
   state: "idle",
@@ -155,6 +156,7 @@ export async function runSyncWithStatus(
     });
     return { ...result, conflicts };
   } catch (error) {
+    logAnswer(error);
     const lastError = redactUrlCredentials(explainError(error));
     const missing = error instanceof MissingFilesError ? error.missingFiles : null;
     // What came before it broke off is in the wiki all the same.
@@ -207,13 +209,6 @@ function nowAndThen(show: (progress: SyncProgress) => void): (progress: SyncProg
 export function readSyncHistory(): SyncHistoryEntry[] {
   const { syncHistory } = readAppState();
   return Array.isArray(syncHistory) ? syncHistory : [];
-}
-
-/** Cut first, so that a very long text can't hold up the search for addresses. */
-export function redactUrlCredentials(message: unknown): string {
-  const text = String(message ?? "");
-  const cut = text.length > LONGEST_MESSAGE ? `${text.slice(0, LONGEST_MESSAGE)}…` : text;
-  return cut.replace(/(?<![a-z\d+.-])([a-z][a-z\d+.-]*:\/\/)[^/\s@]+@/gi, "$1***@");
 }
 
 function tagConflicts(conflicts: readonly SyncConflict[], projectPath: string): SyncConflict[] {

@@ -3,7 +3,7 @@
 import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SyncProgress } from "../common/records";
-import { explainFailure } from "./connection-test";
+import { explainFailure, logAnswer } from "./connection-test";
 import { readRemoteState } from "./remote-files";
 import { forgetSent, rememberSent } from "./sent-texts";
 import { entryOf } from "./sync-actions";
@@ -44,6 +44,7 @@ export async function uploadAll(
     const content = readFileSync(resolveSyncLocalPath(projectPath, path));
     if (isRecorded) rememberSent(projectPath, keyOf(path), content);
     await client.putFileContents(path, content).catch((error) => {
+      logAnswer(error);
       throw new Error(`${path}: ${explainFailure(error).message}`, { cause: error });
     });
     if (!isRecorded) continue;

@@ -14,6 +14,7 @@ export const REDIRECTED = "REDIRECTED";
 
 const LONGEST_STATE = 1024 * 1024;
 const LONGEST_ADDRESS = 2048;
+const LONGEST_MESSAGE = 4000;
 const LONGEST_SILENCE = 120_000;
 const basePaths = new WeakMap<WebDAVClient, string>();
 
@@ -41,6 +42,13 @@ export function requireStorableUrl(address: string): void {
 export function urlHasCredentials(url: string): boolean {
   const address = parse(url.trim());
   return Boolean(address?.username || address?.password);
+}
+
+/** Cut first, so that a very long text can't hold up the search for addresses. */
+export function redactUrlCredentials(message: unknown): string {
+  const text = String(message ?? "");
+  const cut = text.length > LONGEST_MESSAGE ? `${text.slice(0, LONGEST_MESSAGE)}…` : text;
+  return cut.replace(/(?<![a-z\d+.-])([a-z][a-z\d+.-]*:\/\/)[^/\s@]+@/gi, "$1***@");
 }
 
 /** Only this one client accepts an unverified certificate, and it still encrypts. */
