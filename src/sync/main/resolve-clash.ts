@@ -13,6 +13,7 @@ import {
 } from "./remote-files";
 import type { Sides } from "./resolve-conflict";
 import { sideCopyPath } from "./side-copies";
+import { isExcluded } from "./sync-classify";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
 
 export async function resolveClash(sides: Sides, resolution: ConflictResolution): Promise<null> {
@@ -21,7 +22,12 @@ export async function resolveClash(sides: Sides, resolution: ConflictResolution)
   const copyPath = resolveSyncLocalPath(projectPath, copy);
   try {
     const files = await listSide(sides);
-    await fetchFiles(sides, files, copy);
+    const staying = files.find(({ filename }) => isExcluded(filename.slice(1)));
+    if (staying && resolution === "keep-local") {
+      throw new Error(tMain("err.sync.staysThere", { path: staying.filename.slice(1) }));
+    }
+    const synchronised = files.filter(({ filename }) => !isExcluded(filename.slice(1)));
+    await fetchFiles(sides, synchronised, copy);
     if (resolution === "keep-local") await replaceRemote(sides, files, copyPath);
     else replaceLocal(sides, resolution, copyPath);
     return null;

@@ -6,6 +6,11 @@ import { CONFIG_FILENAME, TRASH_DIRNAME } from "../../wiki/main/project";
 import { MANIFEST_FILENAME } from "./sync-manifest";
 
 const TEMPORARY_NAME = /^\..+\.tmp-\d+-\d+-[0-9a-f]+$/s;
+/**
+ * With one of these a folder is a repository of Git or Mercurial, whose settings can name programs that run
+ * as soon as an editor looks at it. Some disks know ".git" by more names.
+ */
+const OF_REPOSITORY = /(?:^|\/)(?:(?:\.git|git~\d+|\.hg)[. ]*(?:\/|$)|head[. ]*$)/i;
 
 export interface FileComparison {
   localExists: boolean;
@@ -35,7 +40,7 @@ export type Decision =
 /** A folder may end with a slash. The configuration holds what belongs to one device alone. */
 export function isExcluded(rawPath: string): boolean {
   const path = posix.normalize(String(rawPath).replaceAll("\\", "/"));
-  if (TEMPORARY_NAME.test(posix.basename(path))) return true;
+  if (TEMPORARY_NAME.test(posix.basename(path)) || OF_REPOSITORY.test(path)) return true;
   // Some disks take names in other letters for the same file.
   const name = path.toLowerCase();
   return (

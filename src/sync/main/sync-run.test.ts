@@ -677,6 +677,28 @@ describe("any server", () => {
     expect(await sync(wiki)).toMatchObject({ skipped: 3, deletedLocal: 0 });
   });
 
+  test("a repository on either side stays where it is", async () => {
+    const own = { ".git/config": "von hier", "Bücher/HEAD": "von hier" };
+    const wiki = newWiki({ "a.md": "a", Ablage: "Datei", ...own });
+    for (const path of [".git", "Haus/.git", "Ablage/.git"]) {
+      await client.createDirectory(`${folder}/${path}`, { recursive: true });
+      await put(`${path}/config`, "[core] fsmonitor = böses Programm");
+    }
+    await client.createDirectory(`${folder}/Kahl/refs`, { recursive: true });
+    await put("Kahl/Head", "ref: refs/heads/main");
+    await put("Ablage/x.md", "x");
+    const { uploaded, conflicts } = await sync(wiki);
+    expect([uploaded, conflicts.length]).toEqual([1, 1]);
+    const conflict = conflicts[0] as SyncConflict;
+    await expect(settleConflict(wiki, conflict, "keep-local")).rejects.toThrow("Ablage/.git");
+    await settleConflict(wiki, conflict, "keep-remote");
+    expect(notesOf(wiki)).toEqual({ "a.md": "a", "Ablage/x.md": "x", ...own });
+    for (const path of Object.keys(own)) rmSync(join(wiki, path));
+    expect(await sync(wiki)).toMatchObject({ deletedRemote: 0, conflicts: [] });
+    expect(await client.exists(`${folder}/Ablage/.git/config`)).toBe(true);
+    expect(await client.exists(`${folder}/.git/config`)).toBe(true);
+  });
+
   test("links are neither followed, nor sent, nor written through", async () => {
     const outside = newWiki({ "geheim.md": "geheim" });
     const wiki = newWiki({ "a.md": "a" });

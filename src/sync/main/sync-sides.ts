@@ -71,7 +71,10 @@ export async function addHiddenFiles(
   manifest: SyncManifest,
 ): Promise<void> {
   const isGone = (path: string) =>
-    !wiki.has(path) && path.split("/").some(isHidden) && isReachable(projectPath, path);
+    !wiki.has(path) &&
+    !isExcluded(path) &&
+    path.split("/").some(isHidden) &&
+    isReachable(projectPath, path);
   const paths = [...wiki.keys(), ...[...manifest.keys()].filter(isGone)];
   await takeIn(scan, projectPath, await findHiddenFiles(client, scan.files.keys(), paths));
 }

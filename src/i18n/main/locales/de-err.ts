@@ -128,6 +128,8 @@ export default {
       "Der Schlüsselbund hat das Passwort nicht angenommen. Entsperre ihn und versuche es dann noch einmal.",
     invalidPrevCreds: "Ungültiger vorheriger Zugangsdaten-Zustand.",
     busy: "Synchronisierung läuft bereits.",
+    staysThere:
+      "Der Ordner auf dem Server kann nicht weichen: „{path}“ wird nicht abgeglichen und bleibt dort.",
     keepBothNeedsBoth:
       "„Beide behalten“ ist nur möglich, wenn auf beiden Seiten eine Version existiert.",
     unknownResolution: "Unbekannte Auflösung: {resolution}",

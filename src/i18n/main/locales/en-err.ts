@@ -114,6 +114,8 @@ export default {
     keyringLocked: "The keyring did not accept the password. Unlock it and then try again.",
     invalidPrevCreds: "Invalid previous credentials state.",
     busy: "Synchronisation is already running.",
+    staysThere:
+      "The folder on the server can’t give way: “{path}” is not synchronised and stays there.",
     keepBothNeedsBoth: "“Keep both” is only possible if a version exists on both sides.",
     unknownResolution: "Unknown resolution: {resolution}",
     remoteEmpty:
