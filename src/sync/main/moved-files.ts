@@ -56,6 +56,24 @@ export function findMovedTexts(
   return pairFiles(gone, arrived, [...ends, (_path, text) => text]);
 }
 
+/**
+ * By the old path the new one, for files that can stay here until their texts have come to the new place: no
+ * other one needs theirs, on a disk that knows no letter case either.
+ */
+export function findPatient(
+  files: readonly SyncFile[],
+  moves: readonly PathMove[],
+): Map<string, string> {
+  const fold = (path: string) => path.normalize("NFC").toLowerCase();
+  const arriving = new Set<string>();
+  for (const { path, local, remote } of files) if (remote && !local) arriving.add(fold(path));
+  const needed = new Set([...arriving, ...[...arriving].flatMap(foldersOf)]);
+  const isInTheWay = (path: string) =>
+    needed.has(path) || foldersOf(path).some((folder) => arriving.has(folder));
+  const patient = moves.filter(({ oldRelPath }) => !isInTheWay(fold(oldRelPath)));
+  return new Map(patient.map(({ oldRelPath, newRelPath }) => [oldRelPath, newRelPath]));
+}
+
 /** On this side alone. */
 export function findMissing(side: Side, files: readonly SyncFile[]): SyncFile[] {
   const other = otherSideOf(side);

@@ -19,9 +19,11 @@ import type { WikiScan } from "./sync-sides";
 
 /** What a sync has changed in the wiki. */
 export interface Traffic {
-  /** By the former path, the name in the trash. */
-  gone: Map<string, string>;
+  /** By the former path, the name in the trash of what went there. */
+  gone: Map<string, string | undefined>;
   arrived: Set<string>;
+  /** Known by their texts. */
+  moved: PathMove[];
 }
 
 /**
@@ -31,23 +33,26 @@ export interface Traffic {
 export async function finishMoves(
   projectPath: string,
   before: WikiScan,
-  { gone, arrived }: Traffic,
+  { gone, arrived, moved }: Traffic,
   renamed: readonly PathMove[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): Promise<MovedElsewhere[]> {
   if (gone.size === 0 || arrived.size === 0) return [];
   const trash = trashDirOf(projectPath);
-  const files = findMovedTexts(
-    await readTexts([...gone.keys()], (path) => join(trash, gone.get(path) ?? "")),
+  const trashed = [...gone.keys()].filter((path) => gone.get(path) !== undefined);
+  for (const { newRelPath } of moved) arrived.delete(newRelPath);
+  const returned = findMovedTexts(
+    await readTexts(trashed, (path) => join(trash, gone.get(path) ?? "")),
     await readTexts([...arrived], (path) => resolveSyncLocalPath(projectPath, path)),
   );
+  const files = [...moved, ...returned];
   const folders = renamed.filter(({ oldRelPath }) => isWhollyGone(oldRelPath, before, gone));
   const others = files.filter((file) => !folders.some((folder) => isPartOf(file, folder)));
   const emptied = folders.filter(({ oldRelPath }) =>
     removeEmptyFolder(resolveSyncLocalPath(projectPath, oldRelPath)),
   );
   syncConfigOnPathMutation(projectPath, [...others, ...emptied], onProjectConfigLoaded);
-  const copies = files.flatMap(({ oldRelPath }) => gone.get(oldRelPath) ?? []);
+  const copies = returned.flatMap(({ oldRelPath }) => gone.get(oldRelPath) ?? []);
   try {
     deleteFromTrash(projectPath, copies);
   } catch (error) {
@@ -57,6 +62,13 @@ export async function finishMoves(
     oldRelPath,
     relPath: newRelPath,
   }));
+}
+
+export function holdSameText(projectPath: string, path: string, otherPath: string): boolean {
+  const [text, otherText] = [path, otherPath].map((own) =>
+    textOf(own, resolveSyncLocalPath(projectPath, own)),
+  );
+  return text === otherText;
 }
 
 /** With the empty folders in it. Answers false when it holds anything else, and then removes nothing. */

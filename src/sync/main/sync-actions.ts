@@ -1,6 +1,6 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
-import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
@@ -23,7 +23,7 @@ import {
   WriteRefusal,
   writeRemoteFile,
 } from "./remote-files";
-import { removeEmptyFolder } from "./renamed-folders";
+import { holdSameText, removeEmptyFolder } from "./renamed-folders";
 import { rememberSent, type SentTexts } from "./sent-texts";
 import { archiveDiscardedContentToTrash, trashText } from "./side-copies";
 import type { Decision } from "./sync-classify";
@@ -53,14 +53,17 @@ export interface SyncPlace {
   keepsDeleted: boolean;
   /** From syncs that broke off. */
   sent: SentTexts;
+  /** Where another device has moved files, by their old paths. */
+  moved: ReadonlyMap<string, string>;
 }
 
 /** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
 export type Outcome =
   | {
       entry: ManifestEntry | null;
-      /** Its name in the trash. */
+      /** The name in the trash of a file that has left the wiki, or where else its text stands. */
       trashed?: string;
+      movedTo?: string;
     }
   | { conflict: SyncConflict };
 
@@ -250,8 +253,13 @@ async function moveToTrash(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   const remote = await readRemoteState(place.client, file.remotePath);
   if (remote && !remote.isFolder) return changedThere(place, { ...file, remote });
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
+  const localPath = resolveSyncLocalPath(place.projectPath, file.path);
+  const newPath = place.moved.get(file.path);
+  if (newPath && holdSameText(place.projectPath, file.path, newPath)) {
+    rmSync(localPath);
+    return { entry: null, movedTo: newPath };
+  }
   try {
-    const localPath = resolveSyncLocalPath(place.projectPath, file.path);
     const { trashRelPath } = moveFileOrFolderToTrash(place.projectPath, localPath);
     return { entry: null, trashed: trashRelPath };
   } catch (error) {

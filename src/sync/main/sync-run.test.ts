@@ -220,7 +220,7 @@ describe.each([
     expect(moves.at(-1)).toEqual({ oldRelPath: "Haus", newRelPath: "Wohnung und Umgebung" });
     expect(moves).toHaveLength(15);
     expect(notesOf(other)).toEqual(notesOf(one));
-    expect(trashOf(other)).toEqual(["trash-index.json"]);
+    expect(readdirSync(other)).not.toContain(".wiki-trash");
 
     for (const path of Object.keys(notesOf(one))) {
       if (path.includes("Garten")) moveEntry(one, path, "Reise/Ziele");
@@ -230,7 +230,9 @@ describe.each([
     await sync(one);
     expect(await sync(other)).toMatchObject({ downloaded: 14, deletedLocal: 14, conflicts: [] });
     expect(notesOf(other)).toEqual(notesOf(one));
-    expect(trashOf(other)).toEqual(["N6.md", "trash-index.json"]);
+    const [replaced = "", ...rest] = trashOf(other);
+    expect(readFileSync(join(other, ".wiki-trash", replaced), "utf8")).toContain("Haus/Garten 6");
+    expect(rest).toEqual(["trash-index.json"]);
   });
 
   test("what changes on either side while the sync runs is not overwritten", async () => {

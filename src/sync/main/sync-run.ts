@@ -8,7 +8,7 @@ import type { ProjectConfigListener } from "../../wiki/main/project";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
-import { findMoves } from "./moved-files";
+import { findMoves, findPatient } from "./moved-files";
 import {
   isOversizedRemote,
   isSameState,
@@ -127,11 +127,20 @@ export async function performSyncAll(
   const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files, here.files);
   const sent = readSent(projectPath);
-  const place: SyncPlace = { client, projectPath, madeFolders: new Set(), keepsDeleted, sent };
-  const traffic: Traffic = { gone: new Map(), arrived: new Set() };
+  const moved = findPatient(files, there.files);
+  const place: SyncPlace = {
+    client,
+    projectPath,
+    madeFolders: new Set(),
+    keepsDeleted,
+    sent,
+    moved,
+  };
+  const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };
   const unfinished = new Set<string>();
   const refusals = watchRefusals(() => result.uploaded + result.deletedRemote > 0);
-  const queue = [...others];
+  const isPatient = ({ path }: SyncFile) => moved.has(path);
+  const queue = [...others.filter((file) => !isPatient(file)), ...others.filter(isPatient)];
   try {
     for (const [done, file] of queue.entries()) {
       await nextTurn();
@@ -152,7 +161,10 @@ export async function performSyncAll(
         isRecorded = false;
       }
       if (action === "delete-local" || action === "download") onFileChanged?.();
-      if (outcome.trashed) traffic.gone.set(file.path, outcome.trashed);
+      if (action === "delete-local") traffic.gone.set(file.path, outcome.trashed);
+      if (outcome.movedTo) {
+        traffic.moved.push({ oldRelPath: file.path, newRelPath: outcome.movedTo });
+      }
       if (action === "download" && !file.local) traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
@@ -166,8 +178,14 @@ export async function performSyncAll(
   }
   if (!isRecorded) saveManifest(projectPath, manifest, target);
   forgetSent(projectPath, unfinished);
-  const moved = await finishMoves(projectPath, wiki, traffic, there.folders, onProjectConfigLoaded);
-  if (moved.length > 0) result.moved = moved;
+  const followed = await finishMoves(
+    projectPath,
+    wiki,
+    traffic,
+    there.folders,
+    onProjectConfigLoaded,
+  );
+  if (followed.length > 0) result.moved = followed;
   result.conflicts.push(...refusals.describe());
   await describeDifferences(client, projectPath, result.conflicts);
   return result;
