@@ -1,5 +1,5 @@
 // Another device has moved notes, or given a category a new name: they arrive in a new place, and leave the
-// former one. A folder that this empties goes, and icons and places in the order follow.
+// former one. A folder that this empties goes, and icons, places in the order and the trash follow.
 import { readdirSync, readFileSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
@@ -8,7 +8,7 @@ import { takeTurns } from "../../basics/main/turns";
 import { type PathMove, syncConfigOnPathMutation } from "../../wiki/main/config-follow-up";
 import { noteBodyVersion, readNoteRaw } from "../../wiki/main/note-files";
 import type { ProjectConfigListener } from "../../wiki/main/project";
-import { deleteFromTrash } from "../../wiki/main/trash";
+import { deleteFromTrash, updateTrashPathsOnMove } from "../../wiki/main/trash";
 import { trashDirOf } from "../../wiki/main/trash-index";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { MovedElsewhere } from "../common/records";
@@ -37,7 +37,7 @@ export async function finishMoves(
   renamed: readonly PathMove[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): Promise<MovedElsewhere[]> {
-  if (gone.size === 0 || arrived.size === 0) return [];
+  if (gone.size === 0 || arrived.size + moved.length === 0) return [];
   const trash = trashDirOf(projectPath);
   const trashed = [...gone.keys()].filter((path) => gone.get(path) !== undefined);
   for (const { newRelPath } of moved) arrived.delete(newRelPath);
@@ -52,6 +52,9 @@ export async function finishMoves(
     removeEmptyFolder(resolveSyncLocalPath(projectPath, oldRelPath)),
   );
   syncConfigOnPathMutation(projectPath, [...others, ...emptied], onProjectConfigLoaded);
+  for (const { oldRelPath, newRelPath } of emptied) {
+    updateTrashPathsOnMove(projectPath, oldRelPath, newRelPath);
+  }
   const copies = returned.flatMap(({ oldRelPath }) => gone.get(oldRelPath) ?? []);
   try {
     deleteFromTrash(projectPath, copies);

@@ -21,7 +21,7 @@ import { setUserDataFolder } from "../../wiki/main/app-state";
 import { settleCategory } from "../../wiki/main/category-moves";
 import type { PathMove } from "../../wiki/main/config-follow-up";
 import { moveEntry, renameEntry } from "../../wiki/main/rename-move";
-import { restoreFromTrash } from "../../wiki/main/trash";
+import { deleteEntry, restoreFromTrash } from "../../wiki/main/trash";
 import type { ConflictResolution, SyncConflict } from "../common/records";
 import { resolveConflict } from "./resolve-conflict";
 import { performSyncAll, type SyncRunOptions } from "./sync-run";
@@ -206,6 +206,8 @@ describe.each([
     await sync(one);
     await sync(other);
 
+    write(other, "Haus/Garten/weg.md", "weg");
+    deleteEntry(other, "Haus/Garten/weg.md");
     renameEntry(one, "Haus", "Wohnung und Umgebung");
     await settleCategory(one, "Wohnung und Umgebung");
     await sync(one);
@@ -220,7 +222,10 @@ describe.each([
     expect(moves.at(-1)).toEqual({ oldRelPath: "Haus", newRelPath: "Wohnung und Umgebung" });
     expect(moves).toHaveLength(15);
     expect(notesOf(other)).toEqual(notesOf(one));
-    expect(readdirSync(other)).not.toContain(".wiki-trash");
+    expect(trashOf(other)).toEqual(["trash-index.json", "weg.md"]);
+    const returned = { relPath: "Wohnung und Umgebung/Garten/weg.md" };
+    expect(restoreFromTrash(other, "weg.md")).toEqual(returned);
+    rmSync(join(other, returned.relPath));
 
     for (const path of Object.keys(notesOf(one))) {
       if (path.includes("Garten")) moveEntry(one, path, "Reise/Ziele");
