@@ -54,7 +54,8 @@ export function wirePassword(
     if (!settings) return;
     isStored = settings.hasSavedPassword;
     encryptionAvailable = settings.encryptionAvailable;
-    remember.input.checked = isStored;
+    // The automatic sync is on and can't go on without one.
+    remember.input.checked = isStored || (isAutomatic && encryptionAvailable);
     if (isStored) password.placeholder = "•".repeat(8);
     // One that is stored can always be forgotten.
     const isUsable = encryptionAvailable || isStored;

@@ -157,6 +157,15 @@ test("lets the user decide about notes that are missing on the server", async ()
   expect(find("#syncRetryRow").hidden).toBe(true);
 });
 
+test("an automatic sync without a stored password gets the one that is typed", async () => {
+  syncApi.getSettings.mockResolvedValueOnce({ ...view, hasSavedPassword: false });
+  await openSyncSettingsModal();
+  type("syncModalPass", "geheim");
+  action("test").click();
+  await vi.waitFor(() => expect(syncApi.savePassword).toHaveBeenCalledWith("geheim"));
+  expect(input("syncModalAuto").checked).toBe(true);
+});
+
 test("asks for another password where the server refuses the stored one", async () => {
   const refused = { ...IDLE, state: "error", lastError: "Abgelehnt.", needsPassword: true };
   syncApi.getStatus.mockResolvedValueOnce(refused as SyncStatus);

@@ -119,7 +119,7 @@ export default {
     passwordAddressChanged:
       "Die Sync-Adresse oder der Benutzer wurde geändert. Bitte das Passwort in den Sync-Einstellungen neu eingeben.",
     passwordMissing:
-      "Für den automatischen Abgleich ist auf diesem Gerät kein Passwort gespeichert. Bitte gib es in den Sync-Einstellungen ein.",
+      "Für den automatischen Abgleich ist auf diesem Gerät kein Passwort gespeichert. Bitte gib es in den Sync-Einstellungen ein und lass es dort speichern.",
     passwordLocked:
       "Der Schlüsselbund gibt das Passwort für den automatischen Abgleich nicht heraus. Entsperre ihn, oder gib das Passwort in den Sync-Einstellungen neu ein.",
     noKeyring:

@@ -107,7 +107,7 @@ export default {
     passwordAddressChanged:
       "The sync address or username was changed. Please enter the password again in the sync settings.",
     passwordMissing:
-      "No password is stored on this device for automatic sync. Please enter it in the sync settings.",
+      "No password is stored on this device for automatic sync. Please enter it in the sync settings and have it stored there.",
     passwordLocked:
       "The keyring does not hand out the password for automatic sync. Unlock it, or enter the password again in the sync settings.",
     noKeyring: "Secure storage is not available on this system (no keyring found).",
