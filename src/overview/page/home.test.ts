@@ -108,7 +108,7 @@ test.each([
   expect(seen()).toEqual(closed);
   find(button)?.click();
   const open = [all, "Weniger anzeigen", "true"];
-  expect(seen()).toEqual(open);
+  await vi.waitFor(() => expect(seen()).toEqual(open));
   await render();
   await vi.waitFor(() => expect(seen()).toEqual(open));
   find(button)?.click();

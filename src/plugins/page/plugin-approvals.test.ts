@@ -204,8 +204,8 @@ test("no key or click that was on its way answers a plan", async () => {
   const isOutOfReach = () => [...dialog.children].every((part) => part.hasAttribute("inert"));
   expect(isOutOfReach()).toBe(true);
   await vi.waitFor(() => expect(document.activeElement).toBe(dialog));
-  for (let count = 0; count < 3; count += 1) {
-    await new Promise((resolve) => setTimeout(resolve, 300));
+  for (let count = 0; count < 9; count += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
     dialog.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
   }
   expect([isOutOfReach(), focused()]).toEqual([true, undefined]);
