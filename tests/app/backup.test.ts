@@ -17,6 +17,8 @@ const NOTES = {
   "Haus/Küche/Äpfel.md": "---\ntitle: Äpfel\n---\nBoskop\n",
 };
 
+const POINT =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><circle r="9" fill="red"/></svg>';
 const TOOLKIT_TEXTS = "/usr/share/locale/de/LC_MESSAGES/gtk30.mo";
 
 let application: Application;
@@ -75,8 +77,15 @@ test("a note and its wiki are written to the files that the user chooses", async
     (_, index) => `## Abschnitt ${index}\n\n${"Ein Satz. ".repeat(1 + ((index * 37) % 100))}\n`,
   );
   const code = `~~~\n${"lang ".repeat(60)}Zeilenende\n~~~\n`;
-  const roses = NOTES["Haus/Garten/Rosen.md"] + code + sections.join("\n");
-  await start({ notes: { ...NOTES, "Haus/Garten/Rosen.md": roses } });
+  const pictures = "![Punkt](attachment:p%C3%BCnkt.svg) ![weg](attachment:weg.png)\n\n";
+  const text = `# Rosen\n\nSchneiden, wenn $a^2+b^2=c^2$.\n\n${pictures}${code}${sections.join("\n")}`;
+  await start({
+    notes: { "Haus/Garten/Rosen.md": text },
+    prepare: (wiki) => {
+      mkdirSync(join(wiki, ".attachments"));
+      writeFileSync(join(wiki, ".attachments/pünkt.svg"), POINT);
+    },
+  });
   const { click, driver, find, folder, wait } = application;
   await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
   await find("#previewContainer .katex");
@@ -89,10 +98,13 @@ test("a note and its wiki are written to the files that the user chooses", async
     await wait(() => statSync(path).size > 0, `${path} is written`);
     return readFileSync(path, "latin1");
   };
-  expect(await save("md")).toMatch(/^Schneiden/);
+  expect(await save("md")).toMatch(/^# Rosen/);
   const html = await save("html");
   const fonts = html.match(/url\(.{15}/g);
   expect(new Set(fonts), "no font lies elsewhere").toEqual(new Set(["url(data:font/woff2"]));
+  expect(html).toContain(`src="data:image/svg+xml;base64,${btoa(POINT)}"`);
+  expect(html, "it names no folder of this machine").not.toContain(folder);
+  expect(html.match(/<h1[^>]*>Rosen/g)).toHaveLength(1);
   expect(await save("pdf")).toMatch(/^%PDF/);
   const pages = execFileSync("pdftotext", [join(folder, "Export.pdf"), "-"], { encoding: "utf8" });
   expect(pages, "long lines of code are whole").toContain("Zeilenende");
@@ -125,6 +137,7 @@ test("all that a note says stands on paper, where it can be searched for", async
     execFileSync("pdftotext", [...options, path, "-"], { encoding: "utf8" });
   const said = read("-layout");
   for (const part of [
+    "Rosen",
     "12:30 (A) -> 3x4, alles. Straße 10",
     "845,50",
     "Verborgenes",

@@ -47,7 +47,9 @@ export function exportRequests(
         filter: tMain("dialog.htmlFilter"),
         extension: "html",
       };
-      return saveAs(parts, file, (path) => writeHtmlExportFile(path, text, parts.fontsFolder));
+      const projectPath = requireOpenPath(parts.getCurrentProject());
+      const from = { fontsFolder: parts.fontsFolder, projectPath };
+      return saveAs(parts, file, (path) => writeHtmlExportFile(path, text, from));
     }),
     "export:saveMarkdown": fromMainWindow([anyValue, anyValue], (markdown, suggestedName) => {
       const text = requireText(markdown);

@@ -1,13 +1,37 @@
-// Writes a note as one HTML file that shows its formulas on every machine.
+// Writes a note as one HTML file that shows its formulas and pictures on every machine.
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, extname, join } from "node:path";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { ATTACHMENTS_DIRNAME } from "../../wiki/main/attachments";
+import { resolveSafe } from "../../wiki/main/wiki-paths";
 
 /** In the rules of formulas, relative to their sheet; after it come older forms of the same font. */
 const FONT_SOURCE = /url\("fonts\/(KaTeX_[\w-]+\.woff2)"\)[^;}]*/g;
+/** In their tags only: code may show the same address. */
+const ATTACHMENT = /(<img\b(?:[^">]|"[^"]*")*?) src="file:([^"]*)"/g;
 
-export function writeHtmlExportFile(filePath: string, html: string, fontsFolder: string): void {
-  atomicWriteFileSync(filePath, embedFonts(html, fontsFolder));
+export function writeHtmlExportFile(
+  filePath: string,
+  html: string,
+  from: { fontsFolder: string; projectPath: string },
+): void {
+  const withPictures = embedAttachments(html, from.projectPath);
+  atomicWriteFileSync(filePath, embedFonts(withPictures, from.fontsFolder));
+}
+
+/** One that is missing leaves its description. */
+function embedAttachments(html: string, projectPath: string): string {
+  return html.replace(ATTACHMENT, (_tag, before: string, address: string) => {
+    try {
+      const name = basename(decodeURIComponent(address));
+      const path = resolveSafe(projectPath, `${ATTACHMENTS_DIRNAME}/${name}`);
+      const type = extname(name).slice(1).toLowerCase().replace("svg", "svg+xml");
+      return `${before} src="data:image/${type};base64,${readFileSync(path).toString("base64")}"`;
+    } catch (error) {
+      console.error("[Vrelka Wiki] Bild im Export:", error);
+      return before;
+    }
+  });
 }
 
 /** A note without formulas needs none of them. */

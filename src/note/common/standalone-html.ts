@@ -11,7 +11,7 @@ export interface StandaloneNote {
 }
 
 const POLICY =
-  "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src https: http: file:; font-src data:; connect-src 'none'; media-src 'none'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'";
+  "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src https: http: data:; font-src data:; connect-src 'none'; media-src 'none'; frame-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'";
 
 const CODE_COLOURS = `
 .hljs-comment, .hljs-quote { color: #6a737d; font-style: italic; }

@@ -16,7 +16,7 @@ import { type MessageKey, t, tLines } from "../../i18n/page/i18n";
 import { buildStandaloneNoteHtml } from "../common/standalone-html";
 import { parseTags } from "../common/tags";
 import { signedLabel } from "./button-menu";
-import { printShownNote } from "./print";
+import { fieldText, firstHeading, printShownNote, shownTitle } from "./print";
 
 interface Export {
   label: MessageKey;
@@ -91,9 +91,10 @@ async function runExport({ done, write }: Export): Promise<void> {
 
 /** As the page shows it now, with changes that are not saved yet. */
 async function standaloneHtml(): Promise<string> {
-  const sanitizedBodyHtml = await renderMarkdownForExport(getEditorContent());
+  const title = shownTitle() || t("app.ed.noteFallbackTitle");
+  const sanitizedBodyHtml = await renderMarkdownForExport(getEditorContent(), title);
   return buildStandaloneNoteHtml({
-    title: fieldText("noteTitleInput") || t("app.ed.noteFallbackTitle"),
+    title,
     tags: parseTags(fieldText("noteTagsInput")),
     category: document.getElementById("noteCategoryBadge")?.textContent ?? "",
     sanitizedBodyHtml,
@@ -101,8 +102,8 @@ async function standaloneHtml(): Promise<string> {
   });
 }
 
-/** Wiki links stay as plain text: their notes are not in the file. */
-async function renderMarkdownForExport(markdown: string): Promise<string> {
+/** Wiki links stay as plain text: their notes are not in the file. The title stands there already. */
+async function renderMarkdownForExport(markdown: string, title: string): Promise<string> {
   await loadPreviewLibraries();
   const projectPath = state.project.path;
   const page = document.createElement("template");
@@ -111,6 +112,8 @@ async function renderMarkdownForExport(markdown: string): Promise<string> {
     projectPath,
     standalone: true,
   });
+  const heading = firstHeading(page.content);
+  if (heading?.textContent.trim() === title) heading.remove();
   for (const link of page.content.querySelectorAll("a.wiki-link")) link.removeAttribute("href");
   for (const table of page.content.querySelectorAll("table")) {
     for (const name of ["title", "tabindex"]) table.removeAttribute(name);
@@ -145,9 +148,5 @@ export function getLoadedMathCss(): string {
 }
 
 function suggestedName(): string {
-  return (fieldText("noteTitleInput") || "notiz").replace(/[\\/:*?"<>|]/g, "_");
-}
-
-function fieldText(id: string): string {
-  return (document.getElementById(id) as HTMLInputElement | null)?.value.trim() ?? "";
+  return (shownTitle() || "notiz").replace(/[\\/:*?"<>|]/g, "_");
 }

@@ -42,11 +42,29 @@ async function printCopy<Result>(print: () => Promise<Result>): Promise<Result> 
 function copyPreview(): HTMLElement {
   finishPreview();
   const sheet = element("div", { class: "printed-note" });
-  const text = document.querySelector("#previewContainer > .preview-content");
-  if (text) sheet.append(text.cloneNode(true));
+  const shown = document.querySelector("#previewContainer > .preview-content");
+  const text =
+    (shown?.cloneNode(true) as Element | undefined) ?? element("div", { class: "preview-content" });
+  sheet.append(text);
+  const heading = firstHeading(sheet);
+  const title = shownTitle();
+  if (title && heading?.tagName !== "H1" && heading?.textContent.trim() !== title) {
+    text.prepend(element("h1", {}, title));
+  }
   for (const control of sheet.querySelectorAll(CONTROLS)) control.remove();
   for (const section of sheet.querySelectorAll("details")) section.open = true;
   return sheet;
+}
+
+/** The one that the text begins with. */
+export function firstHeading(page: ParentNode): HTMLElement | null {
+  return page.querySelector(".preview-content > :is(h1, h2, h3, h4, h5, h6):first-child");
+}
+
+export const shownTitle = (): string => fieldText("noteTitleInput");
+
+export function fieldText(id: string): string {
+  return (document.getElementById(id) as HTMLInputElement | null)?.value.trim() ?? "";
 }
 
 /** Paper does not scroll: words break where a table would be cut off, and only there. */

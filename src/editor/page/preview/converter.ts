@@ -127,6 +127,9 @@ function previewRenderer(placeholders: Placeholders): Renderer {
     // Its address stands elsewhere in the note, and a width has no place there.
     return token.raw.endsWith("]") ? html.replace("<img", '<img class="fixed-size"') : html;
   };
+  renderer.def = function ({ tokens }: Tokens.Def & { tokens?: Token[] }) {
+    return tokens ? `<p>${this.parser.parseInline(tokens)}</p>\n` : "";
+  };
   renderer.html = ({ text, block }) => (block ? showOpenHtml(text) : text);
   renderer.checkbox = ({ checked }) => `${taskCheckbox(placeholders, checked)} `;
   return renderer;

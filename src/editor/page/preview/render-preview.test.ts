@@ -106,6 +106,12 @@ describe("links, formulas and marks", () => {
     expect(missing?.parentElement?.tagName).toBe("MARK");
   });
 
+  it("shows footnotes, also those of one word", () => {
+    const preview = show("Satz.[^1] [a][b]\n\n[^1]: Ebd.\n[b]: https://a.de");
+    expect(texts(preview, "p")).toEqual(["Satz.[^1] a", "[^1]: Ebd."]);
+    expect(texts(preview, "a")).toEqual(["a"]);
+  });
+
   it("keeps dollar signs that are money or replacement patterns", () => {
     expect(texts(show("5 $ und 10 $\n\n$5 und $6\n\n$5 \\$a\n\n\\$a$, $& $1 $$"), "p")).toEqual([
       "5 $ und 10 $",
