@@ -64,6 +64,7 @@ export function findPatient(
   files: readonly SyncFile[],
   moves: readonly PathMove[],
 ): Map<string, string> {
+  if (moves.length === 0) return new Map();
   const fold = (path: string) => path.normalize("NFC").toLowerCase();
   const arriving = new Set<string>();
   for (const { path, local, remote } of files) if (remote && !local) arriving.add(fold(path));
@@ -108,6 +109,7 @@ function findMovedFolders(
   missing: readonly SyncFile[],
   moves: readonly PathMove[],
 ): PathMove[] {
+  if (moves.length === 0) return [];
   const gone = countByFolder(missing);
   const left = countByFolder(files.filter((file) => file[side]));
   const former = countByFolder(files.filter((file) => file.entry || file[otherSideOf(side)]));
