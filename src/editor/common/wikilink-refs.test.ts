@@ -1,6 +1,5 @@
 import { describe, expect, it } from "vitest";
 import {
-  backlinkSnippet,
   bodyLinksToTitle,
   countWikiLinks,
   findNotesLinkingToTitle,
@@ -53,13 +52,5 @@ describe("wiki links in note texts", () => {
     expect(findNotesLinkingToTitle(documents, "a.md", "A")).toEqual([
       { relPath: "b.md", title: "B", body: "[[a]]" },
     ]);
-  });
-
-  it("shows readable text around a link", () => {
-    const body = `${"x".repeat(80)} **see** [[Target|the target]] and [[Other]] ${"y".repeat(80)}`;
-    const snippet = backlinkSnippet(body, "target");
-    expect(snippet).toMatch(/^…x+ see the target and Other y+…$/);
-    expect(backlinkSnippet("[[Target]]", "Target")).toBe("Target");
-    expect(backlinkSnippet("nothing", "Target")).toBe("");
   });
 });

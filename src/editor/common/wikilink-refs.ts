@@ -90,22 +90,6 @@ export function bodyLinksToTitle(body: string, title: string): boolean {
   return firstLinkTo(body, title) !== undefined;
 }
 
-/** Readable text around the first link to the title; empty without such a link. */
-export function backlinkSnippet(body: string, title: string, radius = 50): string {
-  const link = firstLinkTo(body, title);
-  if (!link) return "";
-  const start = Math.max(0, link.start - radius);
-  const end = Math.min(body.length, link.end + radius);
-  const excerpt = replaceWikiLinks(
-    body.slice(start, end),
-    ({ target, display }) => display ?? target,
-  )
-    .replace(/[#*_`>~]/g, "")
-    .replace(/\s+/g, " ")
-    .trim();
-  return `${start > 0 ? "…" : ""}${excerpt}${end < body.length ? "…" : ""}`;
-}
-
 /** Reads every text that is new. After that, `findNotesLinkingToTitle` answers at once. */
 export function* readLinksInSteps(documents: readonly LinkingDocument[]): Steps<void> {
   for (const document of documents) {
@@ -145,7 +129,7 @@ export function titlesLinkedFrom(document: LinkingDocument): readonly string[] {
   return titles;
 }
 
-function firstLinkTo(body: string, title: string): WikiLink | undefined {
+export function firstLinkTo(body: string, title: string): WikiLink | undefined {
   const folded = foldTitle(title);
   if (!folded || !body) return undefined;
   return wikiLinksOutsideCode(body).find((link) => foldTitle(link.target) === folded);

@@ -7,7 +7,7 @@ test.each([
   [{ title: " ", name: "Beet.txt" }, "Beet.txt"],
   [{ title: 5, content: "\n \n  Rosen \r\nschneiden" }, "Rosen"],
   [{ content: "x".repeat(72) }, "x".repeat(72)],
-  [{ content: "x".repeat(73) }, `${"x".repeat(69)}…`],
+  [{ content: "x".repeat(73) }, `${"x".repeat(72)}…`],
   [{ source: { url: URL } }, URL],
   [null, "Eingang ohne Titel"],
 ])("the entry %j has the title %j", (entry, title) => {
@@ -20,11 +20,11 @@ test.each([
     `Rosen schneiden · Quelle: ${URL}`,
   ],
   [{ type: "url", url: URL, content: " " }, `Quelle: ${URL}`],
-  [{ type: "web", content: "x".repeat(121) }, `${"x".repeat(117)}…`],
+  [{ type: "web", content: "x".repeat(121) }, `${"x".repeat(120)}…`],
   [{ type: "image", fileName: "a.png", sourceUrl: URL, url: "b" }, `Bild: a.png · Quelle: ${URL}`],
   [{ type: "image" }, "Bild-Anhang"],
   [{ type: "file", attachment: { fileName: "a.pdf" } }, "Datei: a.pdf"],
-  [{ type: "neu", excerpt: "x".repeat(200) }, `${"x".repeat(177)}…`],
+  [{ type: "neu", excerpt: "x".repeat(200) }, `${"x".repeat(180)}…`],
   [undefined, "Noch keine Vorschau verfügbar."],
 ])("the entry %j is described as %j", (entry, preview) => {
   expect(incomingPreview(entry)).toBe(preview);

@@ -1,5 +1,5 @@
 // Reads the inbox's entries, whatever shape they have, and says in words what they are.
-import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
+import { endAtWord, excerptOf } from "../../editor/common/excerpt";
 import type { IncomingListViewModel } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry } from "../common/records";
@@ -61,7 +61,7 @@ export function incomingDisplayTitle(entry: Entry): string {
   if (name) return name;
   const [firstLine = ""] = incomingFirstText(entry?.text, entry?.content).split("\n");
   return (
-    shorten(firstLine.trim(), MAX_TITLE_LENGTH) ||
+    endAtWord(firstLine.trim(), MAX_TITLE_LENGTH) ||
     incomingFirstText(entry?.url, entry?.sourceUrl, sourceOf(entry).url) ||
     t("app.incomingData.untitled")
   );
@@ -85,11 +85,11 @@ export function incomingPreview(entry: Entry): string {
   if (isIncomingWebpage(entry)) {
     const url = incomingFirstText(...addresses);
     const text = inOneLine(incomingFirstText(...texts));
-    if (text) return withSource(shorten(text, MAX_WEB_TEXT_LENGTH), url);
+    if (text) return withSource(endAtWord(text, MAX_WEB_TEXT_LENGTH), url);
     if (url) return t("app.incomingData.sourceOnly", { url });
   }
   const text = inOneLine(incomingFirstText(...texts, ...addresses, name));
-  return shorten(text, MAX_PREVIEW_LENGTH) || t("app.incomingData.noPreview");
+  return endAtWord(text, MAX_PREVIEW_LENGTH) || t("app.incomingData.noPreview");
 }
 
 /** The page that an entry comes from. */
@@ -136,14 +136,10 @@ function incomingFileName(entry: Entry): string {
 const withSource = (text: string, url: string): string =>
   url ? t("app.incomingData.withSource", { text, url }) : text;
 
-/** A clip can hold a book, of which a list shows one line. */
 const readableText = (text: unknown): string =>
-  typeof text === "string" ? stripMarkdownSyntax(text.trimStart().slice(0, 5000)) : "";
+  typeof text === "string" ? excerptOf(text, MAX_PREVIEW_LENGTH) : "";
 
 const inOneLine = (text: string): string => text.replace(/\s+/g, " ").trimEnd();
-
-const shorten = (text: string, length: number): string =>
-  text.length > length ? `${text.slice(0, length - 3)}…` : text;
 
 const recordOf = (value: unknown): Record<string, unknown> =>
   typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};

@@ -59,7 +59,7 @@ mark { background: #fbeeb0; }
 .callout-title, .kanban-header, .kanban-column-title, .diagramm-title, .sum-card-title { font-weight: 600; }
 .kanban-wrap, .summen-checkliste-card, .diagramm-card { margin: 1em 0; padding: 12px 16px; border: 1px solid #d5d7db; border-radius: 8px; font-size: 14px; }
 .kanban-board, .saeulen-body, .diagramm-flow-row { display: flex; gap: 12px; margin-top: 8px; }
-.kanban-column { flex: 1; padding: 8px; border-radius: 6px; background: #f3f4f6; }
+.kanban-column { flex: 1; min-width: 0; overflow-wrap: anywhere; padding: 8px; border-radius: 6px; background: #f3f4f6; }
 .kanban-column-header, .sum-card-header, .diagramm-header, .sum-item-row { display: flex; justify-content: space-between; gap: 12px; }
 .kanban-card { margin-top: 6px; padding: 6px 8px; border: 1px solid #e3e5e8; border-radius: 5px; background: #fff; }
 .sum-card-kpis { display: flex; gap: 28px; margin: 8px 0; }

@@ -2,11 +2,8 @@
 
 import { inTurns } from "../../basics/common/steps";
 import { type AnswersOf, inWiki } from "../../bridge/main/registry";
-import {
-  backlinkSnippet,
-  findNotesLinkingToTitle,
-  readLinksInSteps,
-} from "../../editor/common/wikilink-refs";
+import { backlinkSnippet } from "../../editor/common/excerpt";
+import { findNotesLinkingToTitle, readLinksInSteps } from "../../editor/common/wikilink-refs";
 import type { SearchDocument } from "../../wiki/common/records";
 import { text, textList, wholeNumber } from "../../wiki/main/argument-rules";
 import { textsOfRevision } from "../../wiki/main/wiki-texts";

@@ -5,7 +5,6 @@ import {
   buildDashboardViewModel,
   type DashboardViewModel,
   dashboardConfigForDesign,
-  excerptFrom,
 } from "./dashboard-view-model";
 
 const DAY = 86_400_000;
@@ -97,10 +96,4 @@ test("saved sizes and areas count only where they are possible", () => {
   expect(model.sections[0]?.enabled).toBe(false);
   expect([model.recentCount, model.allCount, model.pinnedCount]).toEqual([4, 20, 5]);
   expect(dashboardConfigForDesign({ ...saved, wikiName: "Haus" })).toEqual({ wikiName: "Haus" });
-});
-
-test("an excerpt has sixty characters and no half emoji", () => {
-  const excerpt = (body: string) => excerptFrom({ title: "n", body });
-  expect(excerpt("x".repeat(90))).toBe("x".repeat(60));
-  expect(excerpt(`${"x".repeat(59)}🌹`)).toBe("x".repeat(59));
 });

@@ -3,7 +3,7 @@
 
 import { firstOf, sortedInSteps } from "../../basics/common/sorting";
 import type { Steps } from "../../basics/common/steps";
-import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
+import { excerptOf } from "../../editor/common/excerpt";
 import { isArchived, noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
 
@@ -66,8 +66,6 @@ export const SAVED_LAYOUT_KEYS = [
 ];
 const WEEK = 7 * 24 * 60 * 60_000;
 const EXCERPT_LENGTH = 60;
-/** Of a long text only the beginning is worth the work. */
-const EXCERPT_SOURCE_LENGTH = 20_000;
 
 interface NoteOrder {
   keyOf: (note: NoteNode) => string;
@@ -159,15 +157,8 @@ export const noteEntry = (note: NoteNode, excerptOf: ExcerptOf): NoteEntry => ({
 });
 
 /** New notes begin with their title, which stands beside the excerpt already. */
-export function excerptFrom({ title, body }: Pick<SearchDocument, "title" | "body">): string {
-  const text = body.trimStart();
-  const heading = `# ${title}`;
-  const isHeading = text.startsWith(heading) && /^[\r\n]?$/.test(text.charAt(heading.length));
-  const source = (isHeading ? text.slice(heading.length) : text).slice(0, EXCERPT_SOURCE_LENGTH);
-  const excerpt = stripMarkdownSyntax(source).slice(0, EXCERPT_LENGTH);
-  // An emoji cut in half would show as a box.
-  return excerpt.replace(/[\uD800-\uDBFF]$/, "");
-}
+export const excerptFrom = ({ title, body }: Pick<SearchDocument, "title" | "body">): string =>
+  excerptOf(body, EXCERPT_LENGTH, title);
 
 /** When the note was changed last: a time as the store writes it, or what someone else wrote. */
 export function dashboardNoteDate({ frontmatter }: NoteNode): string {
