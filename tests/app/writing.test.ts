@@ -325,5 +325,28 @@ test("who writes on after a new title notices no stored picture and no sync that
   const text = readNoteFile(application, "Haus/Baum/Eiche neu.md");
   expect(text.match(/\bw\d+\b/g)).toEqual(written.map((word) => word.trim()));
   expect(text.match(/!\[Bild\]/g)).toHaveLength(3);
+
+  // The open note itself was changed on another device.
+  const remote = "Haus/Baum/Eiche neu.md";
+  const syncAll = async () => {
+    await click("#titlebarSyncStatus");
+    await (await find("#syncModalPass")).sendKeys(password);
+    await click('[data-action="syncall"]');
+    await click('.sync-modal [data-action="close-x"]');
+    await goOn();
+  };
+  await syncAll();
+  await wait(() => client.exists(remote), "the note is there as well");
+  await client.putFileContents(remote, text.replace("# Baum", "# Baum am Teich"));
+  // They come after it, and the window hears of all at the end.
+  for (let number = 0; number < 100; number += 1) {
+    await client.putFileContents(`Haus/Baum/Zaun ${number}.md`, "");
+  }
+  await syncAll();
+  await write(30);
+  const hasBoth = () => readNoteFile(application, remote).includes("# Baum am Teich");
+  await wait(hasBoth, "the change has come");
+  await expectEveryWordOnce();
+  expect(hasBoth()).toBe(true);
   await server.stop();
 });

@@ -266,12 +266,12 @@ test.each([
     "sync-status-conflicts",
     "WebDAV · 2 Konflikte",
   ],
-] as const)("the window shows %j", (changes, dot, button, bar) => {
+] as const)("the window shows %j", async (changes, dot, button, bar) => {
   applySyncStatus({ ...IDLE, ...changes } as SyncStatus);
   expect(find("#titlebarSyncDot").classList.contains(dot)).toBe(true);
   expect(find("#btnSync").className).toBe(`app-titlebar-btn ${button}`.trim());
   expect(find("#globalStatusSync").textContent).toBe(bar);
   expect(refreshAll).not.toHaveBeenCalled();
   applySyncStatus({ ...IDLE, filesChanged: true } as SyncStatus);
-  expect(refreshAll).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(refreshAll).toHaveBeenCalledOnce());
 });

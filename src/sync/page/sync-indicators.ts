@@ -1,7 +1,7 @@
 // Shows in the title bar, on the sync button and in the status bar what the sync is doing.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { saveUntilClean } from "../../editor/page/editor";
+import { followStoredText, saveUntilClean } from "../../editor/page/editor";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
 import { adoptStoredConfig, wikiSetting } from "../../frame/page/live-config";
 import { followMovedEntries } from "../../frame/page/moved-entries";
@@ -60,7 +60,8 @@ export function applySyncStatus(status: SyncStatus): void {
   if (!status.filesChanged) return;
   const { moved = [] } = status;
   followMovedEntries(moved);
-  Promise.all([moved.length > 0 && adoptStoredConfig(), refreshAll()]).catch((error) => {
+  const drawn = followStoredText().then(refreshAll);
+  Promise.all([moved.length > 0 && adoptStoredConfig(), drawn]).catch((error) => {
     console.error("[Vrelka Wiki] Ansicht nach dem Abgleich nicht aktualisiert:", error);
   });
 }
