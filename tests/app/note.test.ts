@@ -143,10 +143,11 @@ test("the cursor, a half typed title and the undo history outlive what other pro
   await shows("#dirtyLabel", "✓ gespeichert");
   expect(readNoteFile(application, ROSES)).toMatch(/Schneiden\nIm Mai\.$/);
   const title = await find("#noteTitleInput");
-  await title.sendKeys(" im Ga");
+  // Of " im Garten".
+  await title.sendKeys(" ");
   await addOutside("Zweite");
-  expect(await driver.executeScript("return document.activeElement.value")).toBe("Rosen im Ga");
-  await title.sendKeys(Key.BACK_SPACE.repeat(" im Ga".length));
+  expect(await driver.executeScript("return document.activeElement.value")).toBe("Rosen ");
+  await title.sendKeys(Key.BACK_SPACE);
   await application.click("#btnUndo");
   await wait(async () => !(await textOf(".cm-content")).includes("Im Mai."), "the text is undone");
 });

@@ -99,9 +99,11 @@ export function titleField(note: ShownNote): HeaderPart {
     element: field,
     show() {
       const title = noteTitle(note);
-      const isTyping = field.value !== shownTitle && field.value.trim() !== title;
+      const hasFocus = document.activeElement === field;
+      // A word may follow a blank.
+      const isTyping = field.value !== shownTitle && (hasFocus || field.value.trim() !== title);
       if (!isTyping) showTitle(title);
-      else if (document.activeElement !== field) void storeTitles();
+      else if (!hasFocus) void storeTitles();
     },
   };
 }

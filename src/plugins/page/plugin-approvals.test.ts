@@ -157,6 +157,21 @@ test("the lines of a note whose links change are fetched when they are opened", 
   expect(backEnd.moreChanges).toHaveBeenCalledWith("p8", 1, 0);
 });
 
+test("what is typed while a plan changes notes without asking is saved after it", async () => {
+  openUnsaved("A/C/Tee.md");
+  await session.saveNow();
+  let end = (_: { ok: boolean }) => {};
+  backEnd.replyOpenDirty.mockReturnValueOnce(new Promise((resolve) => (end = resolve)));
+  backEnd.send("onQueryOpenDirty", { planId: "p1", paths: ["A/C/Tee.md"] });
+  expect(backEnd.replyOpenDirty).toHaveBeenCalledWith("p1", false);
+  session.noteTextChanged();
+  const saved = session.saveUntilClean();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(session.isDirty()).toBe(true);
+  end({ ok: true });
+  expect([await saved, session.isDirty()]).toEqual([true, false]);
+});
+
 test("a plan never meets a note half written: it is saved, and the plan made anew", async () => {
   openUnsaved("A/C/Tee.md");
   backEnd.send("onQueryOpenDirty", { planId: "p2", paths: ["A/D", "A/C"] });
