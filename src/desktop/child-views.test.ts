@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Desktop, DesktopWindow } from "./desktop";
 import { eventually, prepareDesktop, type TestDesktop } from "./test-desktop";
@@ -238,6 +239,24 @@ test("a view can neither swamp the window's page nor hold it up", async () => {
   await answers("key a", "page: a");
   expect(Date.now() - start).toBeLessThan(5000);
   await ends(id);
+});
+
+test("views together get half of the window's time, and none is ended for what others send", async () => {
+  await run("['two', 'three'].map((key) => views.open(key, 'a-plugin://one/index.html'))");
+  const count = (what: string) =>
+    window.runScript(`events.filter((event) => event === "${what}").length`) as Promise<number>;
+  await eventually(async () => expect(await count("here")).toBe(3));
+  // Alone, each of them would be done in six seconds.
+  const flood = JSON.stringify("for (let i = 0; i < 3000; i += 1) say('flood')");
+  await run(`['one', 'two', 'three'].map((key) => views.post(key, ${flood}))`);
+  await happens("flood");
+  const start = Date.now();
+  await delay(2000);
+  const heard = await count("flood");
+  // Each has a burst at the beginning.
+  expect(heard).toBeLessThan((Date.now() - start) / 2 + 150);
+  expect(heard).toBeGreaterThan(150);
+  expect(await window.runScript("events.some(({ kind }) => kind === 'flooded')")).toBe(false);
 });
 
 test("a view ends with its process, with the page that opened it and with the window", async () => {

@@ -12,9 +12,12 @@ const MAX_LENGTH = 1_048_576;
 /** Milliseconds that one message takes of the window's time at most, and one code unit of it. */
 const MESSAGE_COST = 1;
 const LENGTH_COST = 1 / 4096;
-/** So much may come at once, and so much may wait, in milliseconds. */
+/** Of the window's time, for all pages together. */
+const SHARE = 1 / 2;
+/** So much may come at once, in milliseconds. */
 const MAX_BURST = 50;
-const MAX_WAITING = 6000;
+/** Who sends so much that it would take longer, with the window to itself, is ended. */
+const MAX_WAIT = 12_000;
 /** Who goes on sending long texts leaves the window to others for so many times as long. */
 const REST = 4;
 /** So much of that rest may be put off, in milliseconds. Sixteen of the longest messages never wait for it. */
@@ -33,46 +36,63 @@ const send = (text: string) => webkit.messageHandlers.report.postMessage(text);
 const written = (what: ChildPageReport) => JSON.stringify(what);
 const report = (what: ChildPageReport) => send(written(what));
 
-/** When the window is done with all that was sent until now, and when it has rested from it. */
-let busyUntil = 0;
-let restsUntil = 0;
+/** When the window is done with what a page has sent, and when it has rested from it. */
+interface Pace {
+  busyUntil: number;
+  restsUntil: number;
+}
+
+const pace: Pace = { busyUntil: 0, restsUntil: 0 };
+/** The same as if no other page wanted anything: nobody is ended for what others do. */
+const paceAlone: Pace = { busyUntil: 0, restsUntil: 0 };
+/** How many pages share the window's time. */
+let sharers = 1;
 let flooded = false;
 const waiting: string[] = [];
-/** What the window will need for those, in milliseconds. */
-let load = 0;
 
-const costOf = (text: string) => MESSAGE_COST + text.length * LENGTH_COST;
+const waitOf = ({ busyUntil, restsUntil }: Pace) =>
+  Math.max(busyUntil, restsUntil) - performance.now();
+
+/** Who has rested may send at once for a while. */
+function begin(pace: Pace): void {
+  pace.busyUntil = Math.max(pace.busyUntil, performance.now() - MAX_BURST);
+  pace.restsUntil = Math.max(pace.restsUntil, performance.now() - MOST_PUT_OFF);
+}
+
+function count(pace: Pace, text: string, sharers: number): void {
+  const length = text.length * LENGTH_COST;
+  pace.busyUntil += ((MESSAGE_COST + length) / SHARE) * sharers;
+  pace.restsUntil += length * REST;
+}
 
 window.addEventListener("message", ({ source, data }) => {
   if (source !== window[0] || flooded) return;
   const isIdle = waiting.length === 0;
+  if (isIdle) begin(pace);
+  begin(paceAlone);
   for (const text of describe(data)) {
     waiting.push(text);
-    load += costOf(text);
+    count(paceAlone, text, 1);
   }
-  if (load > MAX_WAITING) {
+  if (waitOf(paceAlone) > MAX_WAIT) {
     flooded = true;
     waiting.length = 0;
     report({ kind: "flooded" });
   } else if (isIdle) {
-    busyUntil = Math.max(busyUntil, performance.now() - MAX_BURST);
-    restsUntil = Math.max(restsUntil, performance.now() - MOST_PUT_OFF);
     sendDue();
   }
 });
 
 function sendDue(): void {
   for (let text = waiting[0]; text !== undefined; text = waiting[0]) {
-    const left = Math.max(busyUntil, restsUntil) - performance.now();
-    if (left > 0) {
-      setTimeout(sendDue, left);
+    const wait = waitOf(pace);
+    if (wait > 0) {
+      setTimeout(sendDue, wait);
       return;
     }
     waiting.shift();
     send(text);
-    load -= costOf(text);
-    busyUntil += costOf(text);
-    restsUntil += text.length * LENGTH_COST * REST;
+    count(pace, text, sharers);
   }
 }
 
@@ -126,6 +146,7 @@ document.addEventListener(CHILD_PAGE, (event) => {
     arrived = "";
     frame.contentWindow?.postMessage(JSON.parse(text), "*");
   }
+  if (order.kind === "share") sharers = order.pages;
   if (order.kind === "label") frame.title = order.label;
   if (order.kind === "fit") {
     document.body.style.padding = `${order.top}px 0 ${order.bottom}px`;

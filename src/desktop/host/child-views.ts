@@ -109,6 +109,11 @@ export function createChildViews(
     overlay.add_overlay(child.view);
     overlay.reorder_overlay(child.view, 0);
     children.set(key, child);
+    shareTime();
+  }
+
+  function shareTime(): void {
+    for (const child of children.values()) child.tell({ kind: "share", pages: children.size });
   }
 
   function place(child: ChildView, insets: Insets | null, covered: Box[] | "all"): void {
@@ -205,6 +210,7 @@ export function createChildViews(
     place(child, null, []);
     children.delete(key);
     child.close();
+    shareTime();
   }
 
   function closeAll(): void {

@@ -111,4 +111,6 @@ export type ChildPageOrder =
   | ({ kind: "post" } & MessagePiece)
   | { kind: "focus"; from: "before" | "after" }
   | { kind: "fit"; top: number; bottom: number; inert: boolean }
-  | { kind: "label"; label: string };
+  | { kind: "label"; label: string }
+  /** So many pages share the window's time. */
+  | { kind: "share"; pages: number };
