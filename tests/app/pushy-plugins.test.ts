@@ -63,16 +63,18 @@ const placeOf = (selector: string) =>
   ask<string[]>(`const { x, y, width, height } =
       document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     return [screenX + x + width / 2, screenY + y + height / 2].map((one) => one.toFixed())`);
-/** With steps between, as a hand does it. */
-async function drag(from: string[], to: string[]): Promise<void> {
-  hands("mousemove", ...from, "mousedown", "1");
-  for (const step of [0.1, 0.2, 0.4, 0.6, 0.8, 1, 1]) {
-    const place = from.map(
-      (start, axis) => Number(start) + (Number(to[axis]) - Number(start)) * step,
-    );
-    hands("mousemove", ...place.map((one) => one.toFixed()));
-    await delay(100);
-  }
+const HEAR_DRAG = `
+  if (!("overs" in window)) addEventListener("dragover", () => { overs += 1; }, true);
+  overs = 0;`;
+
+/** Lets go where the page has heard of it. */
+async function drag(from: string[], [x = "", y = ""]: string[]): Promise<void> {
+  await ask(HEAR_DRAG);
+  hands("mousemove", ...from, "mousedown", "1", "mousemove_relative", "20", "0", "sleep", "0.1");
+  await application.wait(async () => {
+    hands("mousemove", x, y, "sleep", "0.05", "mousemove_relative", "1", "0", "sleep", "0.05");
+    return ask<boolean>("return overs > 3");
+  }, "the page hears of the drag");
   hands("mouseup", "1");
 }
 /** In time with what a panel plays. */
@@ -201,6 +203,9 @@ test("clicks that are meant for a panel approve nothing", async () => {
   hands("key", "Escape");
   await wait(() => ask("return !document.querySelector('.plan-dialog')"), "it is gone");
 
+  // On its way into the panel again, the page hears of the pointer for the last time.
+  hands("mousemove", ...(await placeOf("#appTitlebar")), "sleep", "0.1");
+  hands("mousemove", ...(await placeOf(".plugin-panel-body")), "sleep", "0.1");
   click(approve, 20);
   await find(TAKES_ANSWERS);
   await clickCalmly(approve);

@@ -7,7 +7,6 @@ import Gtk from "gi://Gtk?version=3.0";
 import { completeLateDrags } from "./held-button";
 
 type Kind = "keys" | "mouse" | "wheel";
-type Place = "page" | "elsewhere";
 
 const SIGNALS: [Kind, string[]][] = [
   ["keys", ["key-press", "key-release"]],
@@ -52,24 +51,20 @@ export function keepInputOrder(
   page: Gtk.Widget,
   measureScrollRest: () => Promise<number>,
 ): InputOrder {
-  const waiting: { source: string; event: Gdk.Event }[] = [];
+  const waiting: { kind: Kind; event: Gdk.Event }[] = [];
   const keys = countUnheard(LONGEST_WAIT_FOR_KEY, goOn);
   const mouse = countUnheard(LONGEST_WAIT, goOn);
-  const unheard: Record<string, Unheard> = {
-    "keys page": keys,
-    "mouse page": mouse,
-    "wheel page": askForRest(measureScrollRest, goOn),
-    "mouse elsewhere": countUnheard(WAIT_ELSEWHERE, goOn),
-  };
+  const heardByPage = { keys, mouse, wheel: askForRest(measureScrollRest, goOn) };
+  const heardElsewhere = { mouse: countUnheard(WAIT_ELSEWHERE, goOn) };
+  const unheard = [heardByPage, heardElsewhere].flatMap((place) => Object.entries(place));
   /** When each key that was passed on last was pressed and released. */
   const keyTimes = new Map<string, number>();
   let isGoingOn = false;
 
-  const mustWait = (source: string) =>
-    Object.entries(unheard).some(([other, { isAny }]) => other !== source && isAny());
+  const mustWait = (kind: Kind) => unheard.some(([other, { isAny }]) => other !== kind && isAny());
 
   function goOn(): void {
-    for (let [next] = waiting; next && !mustWait(next.source); [next] = waiting) {
+    for (let [next] = waiting; next && !mustWait(next.kind); [next] = waiting) {
       waiting.shift();
       isGoingOn = true;
       Gtk.main_do_event(next.event);
@@ -78,7 +73,7 @@ export function keepInputOrder(
   }
 
   /** True keeps the event from the view. */
-  function take(source: string, event: Gdk.Event): boolean {
+  function take(kind: Kind, event: Gdk.Event, heard: Unheard | undefined): boolean {
     const type = event.get_event_type();
     const key = [KEY_PRESS, KEY_RELEASE].includes(type) && `${type} ${event.get_keycode()[1]}`;
     if (!isGoingOn) {
@@ -87,35 +82,35 @@ export function keepInputOrder(
       // A double click comes once more as a whole.
       const next = type === BUTTON_PRESS && Gdk.Event.peek()?.get_event_type();
       if (next && MULTIPLE_PRESSES.includes(next)) return true;
-      if (waiting.length > 0 || mustWait(source)) {
-        waiting.push({ source, event: event.copy() });
+      if (waiting.length > 0 || mustWait(kind)) {
+        waiting.push({ kind, event: event.copy() });
         return true;
       }
     }
     // Not before: under Wayland a held key repeats with the time of its press, which may still wait.
     if (key) keyTimes.set(key, event.get_time());
-    if (HEARD.includes(type)) unheard[source]?.sent(isGoingOn);
+    if (HEARD.includes(type)) heard?.sent(isGoingOn);
     return false;
   }
 
-  function follow(view: Gtk.Widget, place: Place): void {
+  function follow(view: Gtk.Widget, heard: Partial<Record<Kind, Unheard>>): void {
     for (const [kind, signals] of SIGNALS) {
       for (const signal of signals) {
         view.connect(`${signal}-event`, (_view, event: Gdk.Event) =>
-          take(`${kind} ${place}`, event),
+          take(kind, event, heard[kind]),
         );
       }
     }
   }
 
-  follow(page, "page");
+  follow(page, heardByPage);
   // The page hears of the drag, and nothing more of the button.
   completeLateDrags(page, mouse.forget);
   return {
     pressHeard: mouse.heard,
     keyHeard: keys.heard,
     include(view) {
-      follow(view, "elsewhere");
+      follow(view, heardElsewhere);
       completeLateDrags(view, () => {});
     },
   };

@@ -4,6 +4,8 @@
 /** A hand trembles. */
 const TREMBLING_PX = 20;
 
+const PANEL = ".plugin-panel-body";
+
 interface Place {
   x: number;
   y: number;
@@ -21,8 +23,10 @@ for (const type of ["mousemove", "mousedown"] as const) {
   window.addEventListener(type, followPointer, { capture: true, passive: true });
 }
 
-function followPointer({ screenX: x, screenY: y }: MouseEvent): void {
-  pointer = { x, y };
+/** The last that is heard of a pointer on its way into a panel lies within the panel. */
+function followPointer({ target, screenX: x, screenY: y }: MouseEvent): void {
+  const isLeaving = target instanceof Element && target.closest(PANEL) !== null;
+  pointer = isLeaving ? undefined : { x, y };
 }
 
 /**
