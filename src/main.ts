@@ -1,5 +1,4 @@
 // The back end's composition root: start-up, registrations and quit, in order.
-import { mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -9,6 +8,7 @@ import { type Backups, connectBackups } from "./backup/main/connect-backups";
 import { exportRequests } from "./backup/main/export-requests";
 import { followWork } from "./backup/main/running-exports";
 import { messageOf } from "./basics/common/errors";
+import { makeFolder } from "./basics/main/make-folder";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { exchangeBytes } from "./bridge/main/window-bridge";
 import type { DesktopOptions } from "./desktop/desktop";
@@ -92,7 +92,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
     });
   setUserDataFolder(userData);
   try {
-    mkdirSync(userData, { recursive: true, mode: 0o700 });
+    makeFolder(userData, { mode: 0o700 });
   } catch (error) {
     await openDesktop({ segments: {}, schemes: {} })
       .then((desktop) => reportMissingProfile(desktop, userData, error))

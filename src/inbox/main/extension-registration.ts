@@ -1,9 +1,10 @@
 // Announces the browser extension that comes with the application to a browser, which installs it at its
 // next complete start. This happens only when the user asks for it.
-import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
 import { isRecord } from "../../basics/common/objects";
 import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isFolder } from "../../wiki/main/known-projects";
 import type { WebClipperPrepareResult } from "../common/records";
@@ -97,12 +98,12 @@ function registerExtension(
   const sourcePath = join(resourcesPath, CRX_FILENAME);
   const { sha256 } = inspectCrxFile(sourcePath, extension);
 
-  mkdirSync(dirname(crxPath), { recursive: true });
+  makeFolder(dirname(crxPath));
   const crxUpdated = !filesHaveSameContent(sourcePath, crxPath);
   if (crxUpdated) atomicCopyFileSync(sourcePath, crxPath);
   chmodSync(crxPath, READABLE_BY_ALL);
 
-  mkdirSync(dirname(registrationPath), { recursive: true });
+  makeFolder(dirname(registrationPath));
   const registration = { external_crx: crxPath, external_version: extension.version };
   atomicWriteFileSync(registrationPath, `${JSON.stringify(registration, null, 2)}\n`, {
     mode: READABLE_BY_ALL,

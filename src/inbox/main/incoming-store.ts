@@ -1,17 +1,10 @@
 // The inbox folder of a wiki: one JSON file an entry, and the files that belong to entries.
-import {
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  unlinkSync,
-} from "node:fs";
+import { existsSync, lstatSync, readdirSync, readFileSync, rmSync, unlinkSync } from "node:fs";
 import { basename, extname, join, resolve } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import type { AddressHandler } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import { type FileState, isUnchanged, readWithState } from "../../wiki/main/file-snapshot";
@@ -48,7 +41,7 @@ export function ensureIncomingStorage(projectPath: string): string {
     }
     return folder;
   }
-  mkdirSync(folder, { recursive: true });
+  makeFolder(folder);
   atomicWriteFileSync(join(folder, INCOMING_MARKER_FILENAME), MARKER_TEXT);
   return folder;
 }

@@ -1,9 +1,10 @@
 // Tells browsers which program their extension may speak to. A browser starts it with an environment of
 // its own, so a small script names every path in full; each start of the application renews it.
-import { chmodSync, mkdirSync, readFileSync, statSync } from "node:fs";
+import { chmodSync, readFileSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { isFolder } from "../../wiki/main/known-projects";
 import {
   type BrowserPlace,
@@ -79,7 +80,7 @@ function writeScript(path: string, command: readonly string[]): void {
 }
 
 function writeIfChanged(path: string, content: string, mode: number): void {
-  mkdirSync(dirname(path), { recursive: true });
+  makeFolder(dirname(path));
   if (readText(path) !== content) atomicWriteFileSync(path, content, { mode });
   chmodSync(path, mode);
 }

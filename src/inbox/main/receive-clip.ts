@@ -1,9 +1,10 @@
 // Turns clips into entries of the inbox.
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isCaptureMode } from "../common/capture-modes";
 import type { IncomingEntry } from "../common/records";
@@ -73,7 +74,7 @@ export function createIncomingFromImageClip(projectPath: string, data: unknown):
     normalizeImageClipData(data);
   const id = newEntryId(projectPath);
   const filesFolder = filesFolderOf(projectPath, id);
-  mkdirSync(filesFolder, { recursive: true });
+  makeFolder(filesFolder);
   try {
     atomicWriteFileSync(join(filesFolder, fileName), bytes);
     const now = new Date().toISOString();

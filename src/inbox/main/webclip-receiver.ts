@@ -1,10 +1,11 @@
 // Takes clips from the browsers' native host on a local socket: one request and one answer for each
 // connection, both a line of JSON.
-import { chmodSync, existsSync, lstatSync, mkdirSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, lstatSync, rmSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { dirname } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import type { OpenProject } from "../../wiki/common/records";
@@ -117,7 +118,7 @@ export function startWebClipReceiver(options: WebClipReceiverOptions): WebClipRe
 /** Whoever can write to the folder could take the clips or send their own. */
 function prepareSocketFolder(socketPath: string): void {
   const folder = dirname(socketPath);
-  if (!existsSync(folder)) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (!existsSync(folder)) makeFolder(folder, { mode: 0o700 });
   const status = lstatSync(folder);
   if (!status.isDirectory()) {
     throw new Error(tMain("err.clip.socketFolder"));

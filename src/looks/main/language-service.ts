@@ -1,7 +1,8 @@
 // Holds the languages of all enabled packs, and writes the template for a new one.
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
+import { makeFolder } from "../../basics/main/make-folder";
 import type { MainLanguagePack } from "../../i18n/common/language-pack";
 import appTexts from "../../i18n/common/locales/de";
 import { DICTIONARIES, tMain } from "../../i18n/main/i18n-main";
@@ -134,7 +135,7 @@ export function writeTemplate(parentDir: string, references: GermanReferences) {
   const dir = join(parentDir, TEMPLATE_FOLDER);
   if (existsSync(dir)) return { ok: false as const, error: "exists", dir };
   for (const [name, value] of Object.entries(buildTemplateFiles(references))) {
-    mkdirSync(dirname(join(dir, name)), { recursive: true });
+    makeFolder(dirname(join(dir, name)));
     writeFileSync(join(dir, name), `${JSON.stringify(value, null, 2)}\n`);
   }
   const count = (texts: Record<string, string>) => Object.keys(texts).length;

@@ -1,9 +1,10 @@
 // What the main window may ask of the plugin system. No other page has any of it.
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { messageOf } from "../../basics/common/errors";
 import { isRecord, withOwnValue } from "../../basics/common/objects";
+import { makeFolder } from "../../basics/main/make-folder";
 import { type AnswersOf, anyValue, askingWindow, fromMainWindow } from "../../bridge/main/registry";
 import { leaveText, sendEvent } from "../../bridge/main/window-bridge";
 import { tMain } from "../../i18n/main/i18n-main";
@@ -192,7 +193,7 @@ export function pluginRequests(
 
     "plugins:openFolder": fromMainWindow([], () =>
       open(async () => {
-        mkdirSync(system.pluginsDir, { recursive: true });
+        makeFolder(system.pluginsDir);
         await shell.desktop.openPath(system.pluginsDir);
       }),
     ),

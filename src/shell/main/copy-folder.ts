@@ -1,5 +1,5 @@
 // Copies a folder that stays in use, and brings the copy up to date in the end.
-import { type BigIntStats, cpSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { type BigIntStats, cpSync, lstatSync, readdirSync, rmSync } from "node:fs";
 import {
   constants,
   copyFile,
@@ -13,6 +13,7 @@ import {
   utimes,
 } from "node:fs/promises";
 import { join } from "node:path";
+import { makeFolder } from "../../basics/main/make-folder";
 
 export interface FolderCopy {
   /** Carries over what changed since the copying began, in one step: later changes are missing. */
@@ -99,7 +100,7 @@ export async function copyFolder(source: string, target: string): Promise<Folder
         if (copied.get(path) === state) continue;
         made.delete(path);
         made.add(path);
-        if (state === FOLDER) mkdirSync(join(target, path), { recursive: true });
+        if (state === FOLDER) makeFolder(join(target, path));
         else cpSync(join(source, path), join(target, path), OPTIONS);
       }
     },

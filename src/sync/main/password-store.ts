@@ -1,10 +1,11 @@
 // Keeps the sync password of each wiki, encrypted with a key of the user's keychain, outside the wiki's
 // folder. It is bound to the server, the user and the certificate setting that it was given for, so
 // that a configuration changed from outside never sends it elsewhere.
-import { mkdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord, ownValue, withOwnValue, withRenamedKey } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import type { SecretStore } from "../../desktop/desktop";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
@@ -64,7 +65,7 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
   }
 
   function save(store: CredentialStore): void {
-    mkdirSync(userDataFolder, { recursive: true, mode: 0o700 });
+    makeFolder(userDataFolder, { mode: 0o700 });
     atomicWriteFileSync(file, JSON.stringify(store, null, 2), { mode: 0o600 });
   }
 

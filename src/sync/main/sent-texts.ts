@@ -1,8 +1,9 @@
 // Remembers what was sent to the server until a sync has ended well. A connection can break, or the
 // application end, after the server has taken a file and before it has said so; the next sync then
 // knows its own text again, however much has been written since.
-import { appendFileSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { appendFileSync, readFileSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
+import { makeFolder } from "../../basics/main/make-folder";
 import { digestOf, profilePathOf } from "./sync-manifest";
 
 /** By key, digests of the texts. */
@@ -40,7 +41,7 @@ export function forgetSent(projectPath: string, unfinished: ReadonlySet<string> 
 
 function appendSent(projectPath: string, key: string, digest: string): void {
   const path = pathOf(projectPath);
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  makeFolder(dirname(path), { mode: 0o700 });
   appendFileSync(path, `${JSON.stringify([key, digest])}\n`, { mode: 0o600 });
 }
 

@@ -1,9 +1,10 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
-import { mkdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
+import { readFileSync, rmdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
@@ -238,7 +239,7 @@ async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome
 /** Leaves none of the folders that it needs for that. */
 function putIntoTrash(projectPath: string, path: string, content: Buffer): void {
   const folder = dirname(resolveSyncLocalPath(projectPath, path));
-  const firstMade = mkdirSync(folder, { recursive: true });
+  const firstMade = makeFolder(folder);
   try {
     trashText(projectPath, path, content);
   } finally {

@@ -4,7 +4,6 @@ import { createHash } from "node:crypto";
 import {
   appendFileSync,
   existsSync,
-  mkdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -13,6 +12,7 @@ import {
 import { dirname, join } from "node:path";
 import { isRecord, ownValue } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { getAppStatePath } from "../../wiki/main/app-state";
 import { resolveSyncLocalPath } from "./sync-paths";
 
@@ -87,7 +87,7 @@ export function recordProgress(
     if (isBegun) return appendFileSync(path, `${JSON.stringify([key, entry])}\n`);
     saveManifest(projectPath, entries, target);
     const text = readText(resolveSyncLocalPath(projectPath, MANIFEST_FILENAME));
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    makeFolder(dirname(path), { mode: 0o700 });
     writeFileSync(path, `${JSON.stringify(digestOf(text))}\n`, { mode: 0o600 });
     isBegun = true;
   };

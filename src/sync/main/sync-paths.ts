@@ -1,8 +1,9 @@
 // Paths that take part in a sync: what a server, the manifest or a page names never leads out of the
 // wiki, and one name in two Unicode forms is one file.
-import { existsSync, mkdirSync, realpathSync } from "node:fs";
+import { existsSync, realpathSync } from "node:fs";
 import { dirname, join, posix, resolve, win32 } from "node:path";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { isWithinFolder } from "../../shell/main/authorized-folders";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
@@ -27,7 +28,7 @@ export function resolveSyncLocalPath(projectPath: string, relPath: unknown): str
 
 /** The path is checked again on both sides of making its folders: a link may have appeared. */
 export function writeWikiFile(projectPath: string, path: string, content: Buffer): string {
-  mkdirSync(dirname(resolveSyncLocalPath(projectPath, path)), { recursive: true });
+  makeFolder(dirname(resolveSyncLocalPath(projectPath, path)));
   const localPath = resolveSyncLocalPath(projectPath, path);
   atomicWriteFileSync(localPath, content);
   return localPath;

@@ -1,9 +1,10 @@
 // Start at log-in on Linux: one desktop entry in the user's autostart folder. Files of others, and
 // files that can't be read, are never changed.
-import { existsSync, lstatSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { deps } from "./autostart-deps";
 import {
   buildAutostartArgs,
@@ -133,7 +134,7 @@ function switchOn(path: string, startMinimized: boolean): void {
     iconName: resolveInstalledIconName(),
   });
   try {
-    mkdirSync(dirname(path), { recursive: true });
+    makeFolder(dirname(path));
     if (previous?.toString("utf8") !== content) atomicWriteFileSync(path, content, "utf8");
   } catch (error) {
     throw new Error(`Autostart-Eintrag konnte nicht geschrieben werden: ${messageOf(error)}`);

@@ -2,10 +2,11 @@
 // the whole memory: every operation reads it anew, and writes so that a report is on the disk before
 // the process may end.
 import { randomUUID } from "node:crypto";
-import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../basics/common/objects";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import type {
   DiagnosticEnvironment,
@@ -76,7 +77,7 @@ export function createDiagnosticsService(options: DiagnosticsOptions) {
 
   function save(report: DiagnosticReport): DiagnosticReportMeta {
     const folder = reportsDirectory();
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    makeFolder(folder, { mode: 0o700 });
     try {
       chmodSync(folder, 0o700);
     } catch {

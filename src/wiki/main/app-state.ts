@@ -1,8 +1,9 @@
 // The state of this installation: one file in the user-data folder, written by merging keys into it.
-import { mkdirSync, readFileSync, renameSync } from "node:fs";
+import { readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { isRecord } from "../../basics/common/objects";
 import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 
 /** Keys are owned by the modules that use them; a missing key means its default. */
@@ -37,7 +38,7 @@ export function writeAppState(partial: AppState): AppState {
   const stored = readStored();
   if (stored !== "missing" && !isRecord(stored)) keepBroken(path);
   const state = { ...(isRecord(stored) ? stored : { lastProjectPath: null }), ...partial };
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  makeFolder(dirname(path), { mode: 0o700 });
   const text = JSON.stringify(state, null, 2);
   atomicWriteFileSync(path, text, { mode: 0o600 });
   remember(path, text);

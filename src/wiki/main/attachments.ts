@@ -1,8 +1,9 @@
 // Keeps the pictures of a wiki's notes in one flat, hidden folder. A note names a picture by its file
 // name alone.
-import { lstatSync, mkdirSync, rmSync } from "node:fs";
+import { lstatSync, rmSync } from "node:fs";
 import { posix } from "node:path";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
+import { makeFolder } from "../../basics/main/make-folder";
 import { cutToBytes } from "../../basics/main/text-bytes";
 import { tMain } from "../../i18n/main/i18n-main";
 import { entryExists, MAX_NAME_BYTES, resolveSafe } from "./wiki-paths";
@@ -39,7 +40,7 @@ export function saveAttachment(
   }
   const typedName = posix.basename(fileName, extension).replace(/[^A-Za-z0-9_-]/g, "_") || "bild";
   const baseName = cutToBytes(typedName, MAX_NAME_BYTES);
-  mkdirSync(resolveSafe(projectPath, ATTACHMENTS_DIRNAME), { recursive: true });
+  makeFolder(resolveSafe(projectPath, ATTACHMENTS_DIRNAME));
   for (let number = 0; ; number += 1) {
     const name = baseName + (number ? `-${number}` : "") + extension;
     const path = resolveSafe(projectPath, `${ATTACHMENTS_DIRNAME}/${name}`);

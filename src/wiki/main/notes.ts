@@ -1,8 +1,9 @@
 // Creates categories and notes, reads notes and saves them. A save never overwrites text that its
 // caller has not seen.
-import { mkdirSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { basename, dirname, extname } from "node:path";
 import { isRecord } from "../../basics/common/objects";
+import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER, titleText } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
@@ -130,7 +131,7 @@ export function writeNoteAnew(
   frontmatter: Record<string, unknown>,
 ): WrittenNote {
   const wanted = resolveNoteSafe(projectPath, relPath);
-  mkdirSync(dirname(wanted), { recursive: true });
+  makeFolder(dirname(wanted));
   const extension = extname(wanted);
   const name = basename(wanted, extension);
   const path = uniquePath(dirname(wanted), name, extension);
@@ -149,7 +150,7 @@ function readWritten(projectPath: string, path: string): WrittenNote {
 
 function createFolder(projectPath: string, parentPath: string, name: string): NewCategory {
   const path = uniqueDirPath(parentPath, sanitizeName(name));
-  mkdirSync(path, { recursive: true });
+  makeFolder(path);
   return { relPath: toRelPath(projectPath, path), name: basename(path) };
 }
 

@@ -1,10 +1,11 @@
 // Deleting never destroys: entries go into one flat trash folder and back to where they came from.
 // The steps of every operation are ordered so that a crash between two of them leaves at most an
 // index entry without a file, which the next read drops.
-import { existsSync, lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, rmSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { parentOf } from "../../basics/common/paths";
+import { makeFolder } from "../../basics/main/make-folder";
 import { takeTurns } from "../../basics/main/turns";
 import { tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../common/notes";
@@ -47,7 +48,7 @@ export function moveFileOrFolderToTrash(
   fullPath: string,
 ): { trashRelPath: string } {
   const trashDir = trashDirOf(projectPath);
-  mkdirSync(trashDir, { recursive: true });
+  makeFolder(trashDir);
   const index = readTrashIndex(trashDir);
   const type = lstatSync(fullPath).isDirectory() ? "folder" : "note";
   // Names in the index may hold no backslash, though files of this system may.
@@ -136,7 +137,7 @@ export function restoreFromTrash(
   const name = names.pop() ?? trashRelPath;
   // The sync also trashes pictures, whose folder is hidden.
   const folder = resolveSafe(projectPath, names.join("/"));
-  mkdirSync(folder, { recursive: true });
+  makeFolder(folder);
   const target = freePath(folder, name, entry.type);
   const relPath = toRelPath(projectPath, target);
   withItsRules(projectPath, entry.originalRelPath, relPath, () => renameOrMove(trashPath, target));
@@ -188,7 +189,7 @@ export function emptyTrash(projectPath: string, seen?: string[]): { ok: true } {
     deleteFromTrash(projectPath, [...known]);
     return { ok: true };
   }
-  mkdirSync(trashDir, { recursive: true });
+  makeFolder(trashDir);
   for (const name of readdirSync(trashDir)) {
     if (name !== TRASH_INDEX_FILE) rmSync(join(trashDir, name), { recursive: true, force: true });
   }

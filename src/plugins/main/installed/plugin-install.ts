@@ -3,7 +3,6 @@
 import {
   copyFileSync,
   lstatSync,
-  mkdirSync,
   readdirSync,
   readFileSync,
   statSync,
@@ -11,6 +10,7 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../../basics/common/errors";
+import { makeFolder } from "../../../basics/main/make-folder";
 import { readZipDirectory, type ZipEntry } from "../../../basics/main/zip-directory";
 import { openZip, type ZipArchive } from "../../../basics/main/zip-reader";
 import { type MainMessageKey, tMain } from "../../../i18n/main/i18n-main";
@@ -171,7 +171,7 @@ async function openArchive(source: string | Uint8Array): Promise<Source> {
     async copyTo(folder) {
       for (const file of files) {
         const path = join(folder, file.rel);
-        mkdirSync(dirname(path), { recursive: true });
+        makeFolder(dirname(path));
         writeFileSync(path, await read(file), { flag: "wx" });
       }
     },
@@ -256,7 +256,7 @@ function openFolder(folder: string): Source {
     manifest: parseManifest(readFileSync(join(folder, MANIFEST_FILENAME), "utf8")),
     copyTo(target) {
       for (const name of files.keys()) {
-        mkdirSync(dirname(join(target, name)), { recursive: true });
+        makeFolder(dirname(join(target, name)));
         copyFileSync(join(folder, name), join(target, name));
       }
     },

@@ -1,8 +1,9 @@
 // Puts a plugin's new files in place of its old ones, so that at every moment either the old or the new
 // ones lie there whole. Work folders lie beside the plugins; a dot hides them from every listing.
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../../basics/common/errors";
+import { makeFolder } from "../../../basics/main/make-folder";
 
 const LEFTOVER = /^\.([a-z][a-z0-9-]{1,47})\.(old|upgrade)-\d+$/;
 
@@ -25,7 +26,7 @@ export async function stagePlugin(
 export function makeStagingFolder(pluginsDir: string, id: string): string {
   const folder = join(pluginsDir, `.${id}.upgrade-${process.pid}`);
   rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder, { recursive: true });
+  makeFolder(folder);
   return folder;
 }
 
