@@ -3,9 +3,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { connectEditor } from "../../editor/page/editor-services";
 import * as session from "../../editor/page/note-session";
 import { type EntryPathMutationOptions, mutateEntryPath } from "./entry-mutation";
+import { setActiveNav } from "./routes/active-nav";
 import { navigateTo } from "./routes/router";
 import { d4ActiveFolderRelPath, setD4ActiveFolder } from "./sidebar";
-import { setCollapsedGroups, state } from "./state";
+import { setCollapsedGroups, setProject, state } from "./state";
 import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 
@@ -27,7 +28,14 @@ const saveNote = vi.fn();
 loadMainWindowPage();
 connectEditor({ readNote: () => Promise.reject(new Error("not read here")), saveNote });
 connectFeatures({
-  views: { "note/": { classic: async (relPath) => void events.push(`draw ${relPath}`) } },
+  views: {
+    "note/": {
+      async classic(relPath) {
+        setActiveNav(relPath);
+        events.push(`draw ${relPath}`);
+      },
+    },
+  },
 });
 
 beforeEach(async () => {
@@ -102,6 +110,16 @@ test("a renamed category stays closed and chosen, with all that is in it", async
   setD4ActiveFolder("A/B");
   await rename("A", "Z");
   expect([...state.collapsedGroups, d4ActiveFolderRelPath]).toEqual(["Z", "Z/B", "Ab", "Z/B"]);
+});
+
+test("the notes column goes along with the open note, unless somebody is dragging", async () => {
+  setProject({ path: "/wiki", config: { uiDesign: "design4" } });
+  await typeInto("A/B/n.md");
+  await rename("A/B/n.md", "C/D/n.md");
+  expect(d4ActiveFolderRelPath).toBe("C/D");
+  await rename("C/D/n.md", "E/F/n.md", { isDragged: true });
+  expect(d4ActiveFolderRelPath).toBe("C/D");
+  setProject({ path: "/wiki", config: {} });
 });
 
 test("nothing is renamed while the open note cannot be saved, and the user learns why", async () => {

@@ -1,6 +1,7 @@
 // Renames and moves entries of the wiki, one at a time, so that the open note and its typed text
 // follow to the new path.
 
+import { parentOf } from "../../basics/common/paths";
 import {
   getOpenRelPath,
   getSaveError,
@@ -31,6 +32,8 @@ export interface EntryPathMutationOptions<Entry extends MutatedEntry = MutatedEn
   /** A question to the user before anything is changed. */
   confirm?: () => Promise<boolean>;
   mutate: () => Promise<Entry>;
+  /** The user may go on dragging: the tree and the notes column stay as they are. */
+  isDragged?: boolean;
   /** Tries again once the open note can be saved: nothing need be said before. */
   comesBack?: boolean;
   /** A step after a successful change, such as storing the order among the siblings. */
@@ -114,6 +117,7 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
   actionLabel,
   confirm,
   mutate,
+  isDragged = false,
   comesBack = false,
   afterMutation,
 }: EntryPathMutationOptions<Entry>): Promise<Entry | null> {
@@ -135,7 +139,8 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
     if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));
     if (isShown) {
       setCurrentRoute(noteRoute(relPath), { replace: true });
-      followOpenNote(relPath);
+      const hasLeftFolder = affected === sourceRelPath && parentOf(relPath) !== parentOf(affected);
+      if (!hasLeftFolder || isDragged) followOpenNote(relPath);
     }
     return changed;
   };

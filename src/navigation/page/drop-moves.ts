@@ -14,6 +14,7 @@ export async function moveInto(
   afterMutation?: (entry: { relPath: string }) => Promise<unknown>,
 ): Promise<string | null> {
   const moved = await mutateEntryPath({
+    isDragged: true,
     sourceRelPath: dragged,
     actionLabel: t("common.move"),
     mutate: () => moveEntry(dragged, category),
