@@ -22,7 +22,7 @@ import { serveIncomingImages } from "./inbox/main/incoming-store";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
-import { followMovesElsewhere, followWithRules } from "./plugins/main/calls/access-store";
+import { accessRules, followMovesElsewhere } from "./plugins/main/calls/access-store";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { rebuildIndex } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
@@ -63,9 +63,9 @@ import { renewLaunchers, type System, startSystem } from "./system/main/start-sy
 import type { ProjectConfig } from "./wiki/common/records";
 import { readAppState, setUserDataFolder, writeAppState } from "./wiki/main/app-state";
 import { serveAttachments } from "./wiki/main/attachment-address";
+import { setEntryRules } from "./wiki/main/entry-rules";
 import { filesystemRequests } from "./wiki/main/filesystem-requests";
 import { knownWikiRequests } from "./wiki/main/known-projects-requests";
-import { setPathRules } from "./wiki/main/path-rules";
 import { requireOpenWiki } from "./wiki/main/project";
 import { wizardRequests } from "./wizard/main/wizard-requests";
 
@@ -129,7 +129,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   readAheadLastWiki()
     .then(rebuildIndex)
     .catch(() => {});
-  setPathRules(followWithRules);
+  setEntryRules(accessRules);
   const plugins = connectPlugins(
     () => shell,
     () => packs.refreshLanguages(),

@@ -4,8 +4,8 @@ import { rmSync } from "node:fs";
 import { posix } from "node:path";
 import { getMainLanguage, tMain } from "../../i18n/main/i18n-main";
 import { titleText } from "../../wiki/common/notes";
+import { copyRules } from "../../wiki/main/entry-rules";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
-import { copyRules } from "../../wiki/main/path-rules";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { writeWikiFile } from "./sync-paths";
 

@@ -7,8 +7,8 @@ import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { NOTE_CONFLICT_MARKER, titleText } from "../common/notes";
 import type { FrontMatter, NoteRecord, WrittenNote } from "../common/records";
+import { withItsRules } from "./entry-rules";
 import { noteBodyVersion, readNoteRaw, unwritableNoteError, writeNoteRaw } from "./note-files";
-import { withItsRules } from "./path-rules";
 import {
   getDepth,
   NOTE_EXT,

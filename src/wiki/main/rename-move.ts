@@ -9,9 +9,9 @@ import type { MovedEntry, MoveUndo } from "../common/batch-records";
 import type { FrontMatter } from "../common/records";
 import { categoryFieldsIn } from "./category-fields";
 import { moveCategory } from "./category-moves";
+import { withItsRules } from "./entry-rules";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
-import { withItsRules } from "./path-rules";
 import { moveBack, renameOrMove } from "./relocate";
 import {
   classifyEntry,

@@ -12,6 +12,7 @@ import type {
   TagUndoSummary,
 } from "../common/batch-records";
 import { type PlannedOutcome, runTextBatch } from "./batch";
+import { keepTagRules } from "./entry-rules";
 import { noteBodyVersion, planFrontMatterChange } from "./note-files";
 import { getSearchDocuments } from "./search-documents";
 import { resolveNoteSafe } from "./wiki-paths";
@@ -55,6 +56,7 @@ export async function applyTagOperation(
   if (change.type !== "delete" && change.to === "") {
     throw new Error(tMain("err.fs.emptyTag"));
   }
+  if (change.type !== "delete") keepTagRules(projectPath, change.from, change.to);
   return runTextBatch<TagSnapshotEntry, TagSummary["results"][number]>(
     snapshot,
     ["changed", "skipped", "unchanged"],

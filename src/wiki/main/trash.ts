@@ -12,10 +12,10 @@ import { titleText } from "../common/notes";
 import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
+import { withItsRules } from "./entry-rules";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
-import { withItsRules } from "./path-rules";
 import { moveBack, renameOrMove } from "./relocate";
 import { createTrashError, trashMutationError } from "./trash-errors";
 import {

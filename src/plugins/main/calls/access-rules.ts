@@ -128,6 +128,17 @@ export function rulesAfterMove(
   });
 }
 
+/** The former tag stays, for notes that keep it. */
+export function rulesAfterRetagging(
+  rules: PluginAccessRules,
+  from: string,
+  to: string,
+): PluginAccessRules {
+  const former = fold(normalizeTag(from) ?? "");
+  const isHidden = rules.tags.some((tag) => fold(tag) === former);
+  return isHidden ? normalizeRules({ ...rules, tags: [...rules.tags, to] }) : rules;
+}
+
 export function tagsOf({ tags }: { tags?: unknown }): unknown[] {
   if (Array.isArray(tags)) return tags;
   return typeof tags === "string" ? [tags, ...tags.split(",")] : [];

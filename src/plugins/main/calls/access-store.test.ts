@@ -5,15 +5,15 @@ import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { serveRequests } from "../../../bridge/main/test-requests";
 import { setUserDataFolder } from "../../../wiki/main/app-state";
+import { setEntryRules } from "../../../wiki/main/entry-rules";
 import { filesystemRequests } from "../../../wiki/main/filesystem-requests";
-import { setPathRules } from "../../../wiki/main/path-rules";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { createTestWiki, note, type TestWiki } from "../../../wiki/main/test-wiki";
 import { createStructureOps } from "../changes/structure-ops";
 import { filterVisible, normalizeRules } from "./access-rules";
 import {
+  accessRules,
   followMovesElsewhere,
-  followWithRules,
   readAccessRules,
   withCurrentRules,
   writeAccessRules,
@@ -24,7 +24,7 @@ const DIARIES = Array.from({ length: 40 }, (_, day) => `Haus/Offen/Tag ${day}.md
 
 beforeAll(() => {
   setUserDataFolder(profile);
-  setPathRules(followWithRules);
+  setEntryRules(accessRules);
 });
 afterAll(() => rmSync(profile, { recursive: true }));
 
@@ -92,6 +92,19 @@ test.each<[string, (application: ReturnType<typeof start>) => Promise<unknown>]>
       wiki.write("Arbeit/Archiv/Liste.md", "geheim");
       plans.takeBack(relPath, "Arbeit/Ablage", { kind: "place" });
       expect(visible(wiki)).toEqual([]);
+    },
+  ],
+  [
+    "a renamed tag",
+    async ({ wiki, request }) => {
+      for (const path of ["Haus/Geld/Konto.md", ...DIARIES]) {
+        wiki.write(path, "---\ntags: [privat]\n---\ngeheim");
+      }
+      writeAccessRules(wiki.path, normalizeRules({ tags: ["Privat"] }));
+      const snapshot = await request("fs:collectNotesByTags", ["privat"]);
+      const operation = { type: "rename", from: "privat", to: "eigenes" } as const;
+      const { changed } = await request("fs:applyTagOperation", operation, snapshot);
+      expect(changed).toBe(1 + DIARIES.length);
     },
   ],
   [

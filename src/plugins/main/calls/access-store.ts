@@ -5,8 +5,9 @@ import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
 import { readAppState, writeAppState } from "../../../wiki/main/app-state";
+import type { EntryRules } from "../../../wiki/main/entry-rules";
 import type { PluginAccessRules } from "../../common/records";
-import { normalizeRules, rulesAfterMove } from "./access-rules";
+import { normalizeRules, rulesAfterMove, rulesAfterRetagging } from "./access-rules";
 
 /** Counts the changes, for whoever has taken the rules along to another thread. */
 let changes = 0;
@@ -22,12 +23,17 @@ export function writeAccessRules(projectPath: string, rules: PluginAccessRules):
   changes += 1;
 }
 
-/** Before an entry gets another path. Answers what ends its rules for the former one. */
-export function followWithRules(
-  projectPath: string,
-  from: string,
-  to: string,
-): (() => void) | undefined {
+/** What the wiki tells of every new path and tag. */
+export const accessRules: EntryRules = {
+  followPath,
+  followTag(projectPath, from, to) {
+    const rules = readAccessRules(projectPath);
+    const changed = rulesAfterRetagging(rules, from, to);
+    if (!isDeepStrictEqual(changed, rules)) writeAccessRules(projectPath, changed);
+  },
+};
+
+function followPath(projectPath: string, from: string, to: string): (() => void) | undefined {
   const after = (keepsFormer: boolean) => {
     const rules = readAccessRules(projectPath);
     const changed = rulesAfterMove(rules, from, to, { keepsFormer });

@@ -1,23 +1,27 @@
-// What the user has laid down for an entry outside the wiki's folder, by the entry's path, holds for
-// every new path as well. It does so before the entry gets there, so that nobody finds it without.
+// What the user has laid down for entries outside the wiki's folder, by path or by tag, holds for every new
+// path and tag as well. It does so before an entry gets them, so that nobody finds it without.
 import { messageOf } from "../../basics/common/errors";
 import { readTrashIndex, trashDirOf } from "./trash-index";
 import { entryExists, resolveSafe } from "./wiki-paths";
 
-/**
- * Lays down for `to` what holds for `from`. Answers what ends it for `from`, and nothing when the entry has
- * no rules.
- */
-export type FollowRules = (
-  projectPath: string,
-  from: string,
-  to: string,
-) => (() => void) | undefined;
+export interface EntryRules {
+  /**
+   * Lays down for the path `to` what holds for `from`. Answers what ends it for `from`, and nothing when the
+   * entry has no rules.
+   */
+  followPath(projectPath: string, from: string, to: string): (() => void) | undefined;
+  followTag(projectPath: string, from: string, to: string): void;
+}
 
-let follow: FollowRules = () => undefined;
+let rules: EntryRules = { followPath: () => undefined, followTag: () => {} };
 
-export function setPathRules(followRules: FollowRules): void {
-  follow = followRules;
+export function setEntryRules(entryRules: EntryRules): void {
+  rules = entryRules;
+}
+
+/** Before any note has the new tag. */
+export function keepTagRules(projectPath: string, from: string, to: string): void {
+  rules.followTag(projectPath, from, to);
 }
 
 /** For everything that gives an entry, or a copy of it, another path. */
@@ -27,7 +31,7 @@ export function withItsRules(
   to: string,
   move: () => void,
 ): void {
-  const endForFormer = from === to ? undefined : follow(projectPath, from, to);
+  const endForFormer = from === to ? undefined : rules.followPath(projectPath, from, to);
   move();
   if (!endForFormer || isTaken(projectPath, from)) return;
   try {
@@ -39,7 +43,7 @@ export function withItsRules(
 
 /** For a copy that gets its path before it is written. */
 export function copyRules(projectPath: string, from: string, to: string): void {
-  follow(projectPath, from, to);
+  rules.followPath(projectPath, from, to);
 }
 
 /** Also by what would come back there from the trash. */
