@@ -43,7 +43,8 @@ export function blockList(access: PluginAccessOverview): string {
   const entries = kinds.flatMap((kind) =>
     rules[kind].map((value, place) =>
       row(
-        t(KINDS[kind].entry, { value }),
+        // A main category alone has a slash before its name.
+        t(KINDS[kind].entry, { value: kind === "folders" ? value.replace(/^\//, "") : value }),
         "",
         textAction(`stPluginsUnblock-${kind}-${place}`, t("settingsWin.plugins.remove")),
       ),
