@@ -166,6 +166,9 @@ test("the open note is refused by what the file says of it, not by what the page
   expect(await call("notes.getCurrent", { note: null })).toBe("NO_NOTE");
   const open = { ...note, path: "Garten/Beet/Rosen.md", tags: ["a", 5, "x".repeat(101)] };
   expect(await call("notes.getCurrent", { note: open })).toEqual({ ...open, tags: ["a"] });
+  // Its category was renamed a moment ago.
+  const former = { ...open, path: "Beete/Beet/Rosen.md" };
+  expect(await call("notes.getCurrent", { note: former })).toBe("NOTE_BLOCKED");
   rules = { folders: ["Garten"] };
   expect(await call("notes.getCurrent", { note: open })).toBe("NOTE_BLOCKED");
 });

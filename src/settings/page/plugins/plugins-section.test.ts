@@ -170,6 +170,13 @@ test("a refused value gives way to the stored one, and a rule half typed stays",
   await vi.waitFor(() => expect(find("stPluginsBlock-folders").value).toBe(""));
   expect(find("stPluginsBlock-tags").value).toBe("gehe");
   expect(find("stPluginAccessFeedback").textContent).toContain("zurzeit keine Notiz");
+
+  pluginsApi.setAccess.mockResolvedValueOnce({ ok: false, error: "too-many" } as never);
+  type("stPluginsBlock-folders", "Garten");
+  find("stPluginsAdd-folders").click();
+  const says = () => find("stPluginAccessFeedback").textContent;
+  await vi.waitFor(() => expect(says()).toContain("Die Sperrliste ist voll"));
+  expect(find("stPluginsBlock-folders").value).toBe("Garten");
 });
 
 test("a language that was downloaded is reported, though its plugin has drawn the section anew", async () => {
