@@ -170,6 +170,15 @@ test("a table is inserted and edited without the mouse", async () => {
     "| Zelle       | Zelle    |",
     "| rot \\| gelb | 3        |",
   ]);
+
+  await run("document.querySelector('#previewContainer table').focus()");
+  await press(Key.ENTER);
+  await focusIn(".table-editor-modal input");
+  await run(`const add = document.querySelector('[data-action="add-col"]');
+    for (let column = 0; column < 15; column++) add.click();`);
+  const edge =
+    "document.querySelector('.table-editor-actions .primary').getBoundingClientRect().right";
+  expect(await run(`return ${edge} < innerWidth`), "a wide table scrolls in its dialog").toBe(true);
 });
 
 test("what is typed into a table outlives Escape and the end of the application", async () => {
