@@ -12,7 +12,7 @@ import { wireDesignExit } from "../frame/page/design-choice";
 import { MOST_WITHOUT_SEARCH } from "../frame/page/dialogs/search-list";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
 import { connectFeatures } from "../frame/page/features";
-import { readNote, saveNote } from "../frame/page/filesystem";
+import { forgetUnsavedText, keepUnsavedText, readNote, saveNote } from "../frame/page/filesystem";
 import { keepFocus } from "../frame/page/focus-keeper";
 import { followLanguagePacks } from "../frame/page/language";
 import { followMenuEvents, wireAppMenu } from "../frame/page/menus/app-menu";
@@ -59,7 +59,7 @@ import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
 import * as updateStatus from "../system/page/update-status";
 
-connectEditor({ readNote, saveNote });
+connectEditor({ readNote, saveNote, keepUnsavedText, forgetUnsavedText });
 connectFeatures({
   views: {
     ...overviewViews,

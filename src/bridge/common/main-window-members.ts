@@ -164,6 +164,8 @@ export const MAIN_WINDOW_MEMBERS = {
     readNote: request("fs:readNote", 1),
     writeNote: request("fs:writeNote", 4),
     writeNoteAnew: request("fs:writeNoteAnew", 3),
+    keepUnsavedText: request("fs:keepUnsavedText", 3),
+    forgetUnsavedText: request("fs:forgetUnsavedText", 0),
     collectNotesByTags: request("fs:collectNotesByTags", 1),
     applyTagOperation: request("fs:applyTagOperation", 2),
     undoTagOperation: request("fs:undoTagOperation", 1),

@@ -10,6 +10,9 @@ export interface EditorServices {
     frontmatterPatch: null,
     expectedVersion: string | null,
   ): Promise<WrittenNote>;
+  /** Keeps it outside the page until it is saved or forgotten. Without it, it goes with the page. */
+  keepUnsavedText?(relPath: string, body: string, version: string | null): Promise<unknown>;
+  forgetUnsavedText?(): Promise<unknown>;
 }
 
 let services: EditorServices | undefined;

@@ -22,10 +22,12 @@ export { isPreviewCurrent, whenPreviewIsDrawn } from "./live-preview";
 export {
   changeStoredTexts,
   followStoredText,
+  forgetUnsaved,
   getEditorGeneration,
   getOpenNoteIdentity,
   getOpenRelPath,
   getSaveError,
+  handOverUnsaved,
   holdSavesDuring,
   isDirty,
   isSameOpenNoteIdentity,

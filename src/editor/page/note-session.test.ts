@@ -24,6 +24,8 @@ interface Write {
 
 let writes: Write[];
 let text: string;
+/** What would be written if the page ended now, with the version that it goes on from. */
+let kept: unknown[] | null;
 const onSaved = vi.fn();
 const onSaveError = vi.fn();
 
@@ -33,7 +35,14 @@ beforeEach(() => {
   onSaved.mockClear();
   onSaveError.mockClear();
   writes = [];
+  kept = null;
   connectEditor({
+    async keepUnsavedText(_relPath, body, version) {
+      kept = [body, version];
+    },
+    async forgetUnsavedText() {
+      kept = null;
+    },
     readNote: () => Promise.reject(new Error("not read here")),
     saveNote: (relPath, body, _patch, expectedVersion) =>
       new Promise<WrittenNote>((resolve, reject) => {
@@ -106,6 +115,24 @@ it("keeps text typed during a save unsaved and writes it once more, without a co
   await write(1).succeed("3");
   expect(writes).toHaveLength(2);
   expect(isDirty()).toBe(false);
+});
+
+it("hands unsaved text over while one types, and names the version that it goes on from", async () => {
+  open("a.md");
+  type("eins");
+  await vi.advanceTimersByTimeAsync(900);
+  type("zwei");
+  expect(kept).toBeNull();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(kept).toEqual(["zwei", "1"]);
+
+  void saveNow();
+  type("drei");
+  await write(0).succeed("2");
+  expect(kept).toEqual(["drei", "2"]);
+  void saveNow();
+  await write(1).succeed("3");
+  expect(kept).toBeNull();
 });
 
 it("reports a conflict, keeps the text unsaved and never overwrites the other version", async () => {

@@ -4,6 +4,9 @@ import type { ChangeDesc } from "@codemirror/state";
 import { messageOf } from "../../basics/common/errors";
 import type { WrittenNote } from "../../wiki/common/records";
 import { editorServices } from "./editor-services";
+import { forgetUnsaved, handOverUnsaved, keepUnsaved } from "./unsaved-text";
+
+export { forgetUnsaved, handOverUnsaved };
 
 export interface SaveReports {
   onSaved?: ((written: WrittenNote) => void) | undefined;
@@ -117,6 +120,7 @@ export function continueSession(reports: SaveReports, autosave: number): void {
 /** Drops what is unsaved. A save that still runs goes on and reports nothing. */
 export function endSession(): void {
   stopAutosaveTimer();
+  forgetUnsaved();
   generation += 1;
   followUp = null;
   session = null;
@@ -131,6 +135,13 @@ export function noteTextChanged(changes: ChangeDesc | null = null): void {
   session.writtenSince = joinChanges(session.writtenSince, changes);
   // The first unsaved change sets the time: who writes without a rest is saved too.
   if (autosaveTimer === undefined) startAutosaveTimer();
+  if (session.relPath) keepUnsaved(handOverNote);
+}
+
+async function handOverNote(): Promise<void> {
+  if (!session?.relPath || !session.dirty) return;
+  const { relPath, version } = session;
+  await editorServices().keepUnsavedText?.(relPath, session.readText(), version);
 }
 
 const joinChanges = (earlier: ChangeDesc | null, later: ChangeDesc | null) =>
@@ -208,6 +219,7 @@ async function followFile(): Promise<void> {
   open.written = open.following.follow(open.stored, body, open.written);
   open.revision += 1;
   Object.assign(open, { stored: body, version });
+  if (open.dirty) void handOverUnsaved();
   // It was refused because of the file that the text has followed now.
   if (open.dirty && open.error) followUp = open;
 }
@@ -283,7 +295,11 @@ async function save(saved: Session, relPath: string): Promise<WrittenNote | null
     if (saved.revision === revision) {
       saved.dirty = false;
       stopAutosaveTimer();
+      forgetUnsaved();
       saved.reports.onSaved?.(written);
+    } else {
+      // What was handed over meanwhile names the version before.
+      void handOverUnsaved();
     }
   }
   return written;

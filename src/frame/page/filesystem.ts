@@ -26,6 +26,8 @@ export const readNote = forwarding(() => vrelkaAPI.fs.readNote);
 export const resolveTemplateVariables = forwarding(() => vrelkaAPI.fs.resolveTemplateVariables);
 export const saveAttachment = forwarding(() => vrelkaAPI.fs.saveAttachment);
 export const deleteAttachment = forwarding(() => vrelkaAPI.fs.deleteAttachment);
+export const keepUnsavedText = forwarding(() => vrelkaAPI.fs.keepUnsavedText);
+export const forgetUnsavedText = forwarding(() => vrelkaAPI.fs.forgetUnsavedText);
 export const collectNotesByTags = forwarding(() => vrelkaAPI.fs.collectNotesByTags);
 export const collectNoteSnapshots = forwarding(() => vrelkaAPI.fs.collectNoteSnapshots);
 export const getTrash = forwarding(() => vrelkaAPI.fs.listTrash);

@@ -7,6 +7,7 @@ import { connectWindow, sendEvent } from "../../bridge/main/window-bridge";
 import type { DesktopWindow } from "../../desktop/desktop";
 import { readSetting } from "../../wiki/common/settings";
 import { readAppState } from "../../wiki/main/app-state";
+import { saveUnsavedText } from "../../wiki/main/unsaved-text";
 import { syncLockStateFromProjectConfig } from "./app-lock";
 import { handleCloseRequest } from "./close-request";
 import { secureWindowNavigation } from "./navigation-security";
@@ -66,6 +67,7 @@ export function createMainWindow(shell: Shell): void {
   });
   sendFirstUpdateStatus(shell, window);
   reportLoading(shell, window);
+  window.on("page-crashed", saveUnsavedText);
   reloadAfterCrash(window);
   window.on("developer-tools-opened", () => {
     if (shell.appLocked) window.setDeveloperTools(false);
@@ -158,6 +160,7 @@ function followState(shell: Shell, window: DesktopWindow): void {
   });
   window.on("closed", () => {
     clearTimeout(pendingSave);
+    saveUnsavedText();
     shell.mainWindow = undefined;
     quitAfterLastWindow(shell);
   });

@@ -69,6 +69,9 @@ export interface WikiRequests {
     body: string,
     frontmatter: Record<string, unknown>,
   ) => WrittenNote;
+  /** Kept in memory until the note is saved, and written when the page ends before that. */
+  "fs:keepUnsavedText": (relPath: string, body: string, version: string | null) => undefined;
+  "fs:forgetUnsavedText": () => undefined;
   "fs:collectNotesByTags": (tags: string[]) => TagSnapshotEntry[];
   "fs:applyTagOperation": (operation: TagOperation, snapshot: TagSnapshotEntry[]) => TagSummary;
   "fs:undoTagOperation": (undoEntries: TagUndoEntry[]) => TagUndoSummary;

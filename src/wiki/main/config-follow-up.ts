@@ -12,6 +12,7 @@ import {
   settingsOf,
 } from "./config-paths";
 import { type ProjectConfigListener, requireProjectConfig, updateProjectConfig } from "./project";
+import { moveUnsavedText } from "./unsaved-text";
 
 export type PathMove = Pick<MoveUndo, "oldRelPath" | "newRelPath" | "place">;
 
@@ -49,6 +50,9 @@ export function syncConfigOnPathMutation(
   moves: PathMove[],
   onProjectConfigLoaded?: ProjectConfigListener,
 ): void {
+  for (const { oldRelPath, newRelPath } of moves) {
+    moveUnsavedText(projectPath, oldRelPath, newRelPath);
+  }
   const followUps = moves
     .filter(({ oldRelPath, newRelPath }) => oldRelPath && newRelPath && oldRelPath !== newRelPath)
     // Each place counts the entries before it, so those return first.

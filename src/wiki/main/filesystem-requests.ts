@@ -61,6 +61,7 @@ import { getSearchDocuments } from "./search-documents";
 import { applyTagOperation, collectNotesByTags, undoTagBatch } from "./tag-operations";
 import { deleteEntry, deleteFromTrash, emptyTrash, listTrash, restoreFromTrash } from "./trash";
 import { requireTrashFolder } from "./trash-index";
+import { forgetUnsavedText, keepUnsavedText, settleUnsavedText } from "./unsaved-text";
 import { loadNotes } from "./wiki-listing";
 import {
   changeTemplate,
@@ -223,19 +224,31 @@ export function filesystemRequests({
       resolveTemplateVariables,
     ),
     "fs:readNote": inWiki([PATH_OR_NAME], readNote),
-    "fs:writeNote": changing(
+    "fs:writeNote": inWiki(
       [
         REL_PATH,
         optional(text("body", { mayBeEmpty: true })),
         optional(plainRecord("frontmatterPatch")),
         optional(text("expectedVersion", { mayBeEmpty: true })),
       ],
-      writeNote,
+      (projectPath, relPath, body, ...rest) => {
+        const save = () => besideOthers(() => writeNote(projectPath, relPath, body, ...rest));
+        return body === undefined ? save() : settleUnsavedText(projectPath, relPath, save);
+      },
     ),
     "fs:writeNoteAnew": changing(
       [REL_PATH, text("body", { mayBeEmpty: true }), plainRecord("frontmatter")],
       writeNoteAnew,
     ),
+    "fs:keepUnsavedText": inWiki(
+      [
+        REL_PATH,
+        text("body", { mayBeEmpty: true }),
+        optional(text("version", { mayBeEmpty: true })),
+      ],
+      keepUnsavedText,
+    ),
+    "fs:forgetUnsavedText": fromMainWindow([], forgetUnsavedText),
     "fs:collectNotesByTags": fromMainWindow([textList(LIST)], (tags) =>
       afterLoading((projectPath, since) => collectNotesByTags(projectPath, tags, since)),
     ),

@@ -3,9 +3,11 @@
 import { vrelkaAPI } from "../../../bridge/page/api";
 import {
   closeEditor,
+  forgetUnsaved,
   getEditorGeneration,
   getOpenNoteIdentity,
   getSaveError,
+  handOverUnsaved,
   isDirty,
   isSameOpenNoteIdentity,
   saveUntilClean,
@@ -59,7 +61,7 @@ export async function leaveCurrentRoute(
   try {
     left = await leave();
   } finally {
-    if (!left) isGivenUp = null;
+    if (!left) keepWork();
   }
   return left;
 }
@@ -101,6 +103,7 @@ export async function canLeaveCurrentRoute({
 
 /** The route was not left after all. */
 export function keepWork(): void {
+  if (isGivenUp) void handOverUnsaved();
   isGivenUp = null;
 }
 
@@ -180,6 +183,7 @@ async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> 
   // The user decided about exactly this text: a rebuilt editor or newer changes were never asked for.
   if (!isSameNote() || !guard()) return false;
   isGivenUp = isSameNote;
+  forgetUnsaved();
   return true;
 }
 

@@ -36,6 +36,8 @@ vi.mock("../dialogs/dialog", () => ({
 }));
 
 const disk = new Map<string, string>();
+/** What would be written if the page ended now. */
+let kept: string | null = null;
 const drawn: string[] = [];
 /** Every write waits until the test lets it end. */
 const writes: { finish: () => void; fail: () => void }[] = [];
@@ -51,6 +53,12 @@ connectEditor({
       };
       writes.push({ finish, fail: () => reject(new Error("Kein Speicherplatz")) });
     }),
+  async keepUnsavedText(_relPath, body) {
+    kept = body;
+  },
+  async forgetUnsavedText() {
+    kept = null;
+  },
 });
 const draws = (name: string) => async (rest?: string) => {
   drawn.push(rest ? `${name} ${rest}` : name);
@@ -162,14 +170,15 @@ test("consent to discard does not cover what was typed after the question", asyn
 
 test("text that was given up for something that never came about is still there", async () => {
   await typeInto("a.md");
+  await session.handOverUnsaved();
   const cancelled = leaveCurrentRoute(async () => {
-    expect(mayUnload()).toBe(true);
+    expect([mayUnload(), kept]).toEqual([true, null]);
     return false;
   });
   (await nextWrite()).fail();
   (await nextQuestion())(true);
   expect(await cancelled).toBe(false);
-  expect([session.getOpenRelPath(), session.isDirty()]).toEqual(["a.md", true]);
+  expect([session.getOpenRelPath(), session.isDirty(), kept]).toEqual(["a.md", true, "neu"]);
   expect(mayUnload()).toBe(false);
 
   const away = navigateTo("#tags");
