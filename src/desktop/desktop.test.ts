@@ -282,10 +282,10 @@ test("tells when the host is lost, and the host ends with the back end", async (
   expect(window.destroyed).toBe(true);
 
   const orphan = spawn("gjs", ["-m", join(prepared.folder, "host.js")], {
-    stdio: ["ignore", "ignore", "ignore", "pipe"],
+    stdio: ["ignore", "ignore", "ignore", "ignore", "pipe"],
   });
   const ended = new Promise((resolve) => orphan.once("exit", resolve));
-  (orphan.stdio[3] as NodeJS.WritableStream).end();
+  (orphan.stdio[4] as NodeJS.WritableStream).end();
   expect(await ended).toBe(0);
 });
 

@@ -1,8 +1,9 @@
 // Starts the window host and offers it to the back end as a `Desktop`.
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import type { Socket } from "node:net";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
-import type { Duplex } from "node:stream";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from "./desktop";
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
 import { createDialogs } from "./dialogs";
@@ -19,11 +20,15 @@ export type StartDesktopOptions = DesktopOptions & { hostScript: string };
 export async function startDesktop(options: StartDesktopOptions): Promise<Desktop> {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw noDisplay();
   const child = spawn("gjs", ["-m", options.hostScript], {
-    stdio: ["ignore", "inherit", "pipe", "pipe"],
+    // One pipe for each direction: after a failed write nothing more could be read.
+    stdio: ["ignore", "inherit", "pipe", "pipe", "pipe"],
     // Out of reach of a terminal's Ctrl+C, so that pages can still save.
     detached: true,
   });
-  const ended = endOf(child);
+  const ended = endOf(child).then(async (end) => {
+    await readRest(child.stdio[3] as Socket);
+    return end;
+  });
   const windows = new Map<number, HostedWindow>();
   const menus = createMenuClicks();
   const lostListeners: (() => void)[] = [];
@@ -155,19 +160,19 @@ type HostAddressRequest = Omit<AddressRequest, "window" | "body">;
 const SHUT_DOWN_TIME = 3000;
 
 function connect(child: ChildProcess, handle: Parameters<typeof createPipe>[0]["handle"]): Pipe {
-  const stream = child.stdio[3] as Duplex;
+  const [input, output] = child.stdio.slice(3) as [Socket, Socket];
   const pipe = createPipe({
     write(...chunks) {
-      stream.cork();
-      for (const chunk of chunks) stream.write(chunk);
-      stream.uncork();
+      output.cork();
+      for (const chunk of chunks) output.write(chunk);
+      output.uncork();
     },
     handle,
     onError: (error) => console.error(error),
   });
-  stream.on("data", pipe.read);
+  input.on("data", pipe.read);
   // The end of the process tells the rest.
-  stream.on("error", () => {});
+  for (const stream of [input, output]) stream.on("error", () => {});
   return pipe;
 }
 
@@ -201,6 +206,19 @@ function readConsole(child: ChildProcess, onLine: (line: ConsoleLine) => void): 
 }
 
 const CONSOLE_LINE = /^(?:(\S+):(\d+):\d+: )?CONSOLE ([A-Z ]+ .*)$/;
+
+/**
+ * What the host has sent before its end still counts, however late this process comes to read it. The pipe
+ * itself doesn't tell: pages that outlive the host hold it open.
+ */
+async function readRest(input: Socket): Promise<void> {
+  for (let before = -1; input.bytesRead !== before; ) {
+    before = input.bytesRead;
+    // Between the two, whatever has arrived is read.
+    await nextTurn();
+    await nextTurn();
+  }
+}
 
 /** Resolves when the host has ended, to the error that says why. */
 function endOf(child: ChildProcess): Promise<Error> {

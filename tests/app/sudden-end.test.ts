@@ -1,9 +1,11 @@
 // What is typed and not saved yet when the application, or a part of it, ends without a word.
 import { type ChildProcess, execFileSync } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { expect, test } from "vitest";
-import { type Application, readNoteFile, startApplication } from "./application";
+import { type Application, readNoteFile, sendClip, startApplication } from "./application";
 import { startDisplay } from "./display";
 
 const NOTE = "Haus/Baum/Ahorn.md";
@@ -67,13 +69,60 @@ test("a display that is taken away", async () => {
   await application.stop();
 });
 
-test("the page's process alone, and later the window host alone", async () => {
+test("the window host alone, when the note was changed elsewhere, and later the page alone", async () => {
   const application = await start();
-  await write(application, "Erst dies.");
-  for (const id of partsOf(application).page) process.kill(id, "SIGKILL");
-  const hasText = () => readNoteFile(application, NOTE).includes("Erst dies.");
-  await application.wait(hasText, "the text is in its note");
+  await write(application, "Alles");
+  writeFileSync(join(application.wiki, NOTE), "Von anderswo\n");
+  const { backEnd, host } = partsOf(application);
+  // It is busy, and reads the rest only after the host has ended.
+  process.kill(Number(backEnd), "SIGSTOP");
+  await application.driver.actions().sendKeys(" bleibt.").perform();
+  await delay(1500);
+  for (const id of host) process.kill(id, "SIGKILL");
+  await delay(100);
+  process.kill(Number(backEnd), "SIGCONT");
+  await hasEnded(application);
+  await application.stop({ keepFolder: true });
+  expect(readNoteFile(application, NOTE)).toBe("Von anderswo\n");
+
+  const next = await startApplication({ folder: application.folder });
+  const { click, find, wait } = next;
+  const named = async () =>
+    (await (await find(".update-toast-message")).getText()).includes("„Ahorn 2“");
+  await wait(named, "the start names the other note");
+  await click('.update-toast [data-action="primary"]');
+  const text = async () => (await find(".cm-content")).getText();
+  await wait(async () => (await text()).includes("Alles bleibt."), "the other note is shown");
+  await write(next, "Auch dies.");
+  for (const id of partsOf(next).page) process.kill(id, "SIGKILL");
+  await wait(() => readNoteFile(next, NOTE).includes("Auch dies."), "the text is in its note");
+  await next.stop();
+});
+
+test("the draft of a clip goes on where it was", async () => {
+  const application = await start();
+  const { click, driver } = application;
+  await click("#incomingLink");
+  await sendClip(application, { title: "Rosen", url: "https://garten.example/", content: "Rot." });
+  await click(".incoming-row-open");
+  await click("#btnProcessIncoming");
+  await click('.incoming-process-overlay [data-action="ok"]');
+  await click('.prompt-overlay [data-action="none-btn"]');
+  await click("#editorContainer .cm-content");
+  await driver.actions().sendKeys("Weiß. ").perform();
+  await delay(1500);
   for (const id of partsOf(application).host) process.kill(id, "SIGKILL");
   await hasEnded(application);
-  await application.stop();
+  await application.stop({ keepFolder: true });
+
+  const next = await startApplication({ folder: application.folder });
+  await next.click("#incomingLink");
+  await next.click(".incoming-row-open");
+  await next.find("#btnSaveIncomingDraft");
+  expect(await (await next.find(".cm-content")).getText()).toContain("Weiß.");
+  await next.click("#btnCancelIncomingDraft");
+  await next.click('.prompt-overlay [data-action="ok"]');
+  await next.find("#btnProcessIncoming");
+  expect(await (await next.find(".cm-content")).getText()).not.toContain("Weiß.");
+  await next.stop();
 });

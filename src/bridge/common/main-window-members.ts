@@ -131,6 +131,7 @@ export const MAIN_WINDOW_MEMBERS = {
     receiveWebClip: request("incoming:receiveWebClip", 1),
     getImagePreview: request("incoming:getImagePreview", 1),
     delete: request("incoming:delete", 1),
+    keepDraft: request("incoming:keepDraft", 2),
     onCreated: subscription("incoming:created"),
   },
   texts: {
@@ -166,6 +167,8 @@ export const MAIN_WINDOW_MEMBERS = {
     writeNoteAnew: request("fs:writeNoteAnew", 3),
     keepUnsavedText: request("fs:keepUnsavedText", 3),
     forgetUnsavedText: request("fs:forgetUnsavedText", 0),
+    listNotesBeside: request("fs:listNotesBeside", 0),
+    forgetNoteBeside: request("fs:forgetNoteBeside", 1),
     collectNotesByTags: request("fs:collectNotesByTags", 1),
     applyTagOperation: request("fs:applyTagOperation", 2),
     undoTagOperation: request("fs:undoTagOperation", 1),

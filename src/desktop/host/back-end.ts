@@ -1,9 +1,10 @@
-// The host's end of the pipe to the back end, which hands it over as file descriptor 3.
+// The host's ends of the two pipes to the back end, which hands them over as file descriptors.
 import Gio from "gi://Gio";
 import GLib from "gi://GLib";
 import { leaveGarbage } from "./garbage";
 
-const DESCRIPTOR = 3;
+const TO_BACK_END = 3;
+const FROM_BACK_END = 4;
 /** Larger ones leave the memory in pieces that the system never gets back. */
 const CHUNK = 1 << 16;
 
@@ -12,8 +13,8 @@ export function connectBackEnd(
   onChunk: (chunk: Uint8Array) => number,
   onEnd: () => void,
 ): (...chunks: Uint8Array[]) => void {
-  const input = new Gio.UnixInputStream({ fd: DESCRIPTOR, close_fd: false });
-  const output = new Gio.UnixOutputStream({ fd: DESCRIPTOR, close_fd: false });
+  const input = new Gio.UnixInputStream({ fd: FROM_BACK_END, close_fd: false });
+  const output = new Gio.UnixOutputStream({ fd: TO_BACK_END, close_fd: false });
   const waiting: Uint8Array[] = [];
 
   function read(): void {

@@ -31,6 +31,7 @@ export {
   holdSavesDuring,
   isDirty,
   isSameOpenNoteIdentity,
+  keepUnsaved,
   notesStand,
   type OpenNoteIdentity,
   retargetOpenNote,

@@ -6,7 +6,7 @@ import type { WrittenNote } from "../../wiki/common/records";
 import { editorServices } from "./editor-services";
 import { forgetUnsaved, handOverUnsaved, keepUnsaved } from "./unsaved-text";
 
-export { forgetUnsaved, handOverUnsaved };
+export { forgetUnsaved, handOverUnsaved, keepUnsaved };
 
 export interface SaveReports {
   onSaved?: ((written: WrittenNote) => void) | undefined;

@@ -28,6 +28,9 @@ export async function handOverUnsaved(): Promise<void> {
 export function forgetUnsaved(): void {
   clearTimeout(timer);
   timer = undefined;
-  if (isKept) void editorServices().forgetUnsavedText?.();
+  if (isKept)
+    editorServices()
+      .forgetUnsavedText?.()
+      .catch(() => {});
   isKept = false;
 }

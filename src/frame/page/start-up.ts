@@ -12,6 +12,7 @@ import { features } from "./features";
 import { updateDynamicI18nTexts } from "./language";
 import { adoptConfig, followSettings, wikiSetting } from "./live-config";
 import { wireSidebarContextMenuTriggers } from "./menus/sidebar-context-menu";
+import { tellOfNotesBeside } from "./notes-beside";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
 import { renderActiveIncoming } from "./routes/render";
@@ -60,6 +61,8 @@ export async function init(): Promise<void> {
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
   features.note.rehearseNotePage();
+  // What can't be told now is told at the next start.
+  tellOfNotesBeside().catch(() => {});
 }
 
 /** Whoever has asked for the settings meanwhile got them without what speaks of notes. */

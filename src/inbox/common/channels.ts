@@ -4,6 +4,7 @@ import type {
   IncomingDeleteResult,
   IncomingEntry,
   IncomingImagePreview,
+  KeptDraft,
   PreparedBrowser,
   WebClipperStatus,
 } from "./records";
@@ -11,6 +12,8 @@ import type {
 export interface InboxRequests {
   "incoming:list": () => IncomingEntry[];
   "incoming:get": (id: string) => IncomingEntry;
+  /** Kept in memory until it is saved or given up, and written when the page ends before that. */
+  "incoming:keepDraft": (id: string, draft: KeptDraft) => undefined;
   "incoming:receiveWebClip": (data: unknown) => IncomingEntry;
   "incoming:getImagePreview": (id: string) => IncomingImagePreview;
   "incoming:delete": (id: string) => IncomingDeleteResult;

@@ -5,7 +5,23 @@ export interface IncomingEntry {
   id?: unknown;
   type?: unknown;
   title?: unknown;
+  /** What was typed when the page ended without a word. */
+  draft?: KeptDraft;
   [field: string]: unknown;
+}
+
+/** A draft without what its entry holds. */
+export interface KeptDraft {
+  title: string;
+  content: string;
+  target?: AppendTarget | undefined;
+}
+
+/** The note to extend, as it was when the draft was prepared. */
+export interface AppendTarget {
+  relPath: string;
+  body: string;
+  version: string;
 }
 
 /** Where the content of a draft comes from. */

@@ -134,6 +134,7 @@ export function deleteIncoming(projectPath: string, id: unknown): IncomingDelete
   if (!existsSync(entryFile)) return { deleted: false };
   unlinkSync(entryFile);
   try {
+    rmSync(draftFileOf(projectPath, id), { force: true });
     rmSync(filesFolderOf(projectPath, id), { recursive: true, force: true });
     return { deleted: true, attachmentCleanupFailed: false };
   } catch (error) {
@@ -147,6 +148,11 @@ export function deleteIncoming(projectPath: string, id: unknown): IncomingDelete
 /** Where an entry lies, whether it exists or not. */
 export function entryFileOf(projectPath: string, id: unknown): string {
   return join(ensureIncomingStorage(projectPath), `${requireEntryId(id)}.json`);
+}
+
+/** No ".json": it is no entry of its own. */
+export function draftFileOf(projectPath: string, id: unknown): string {
+  return join(ensureIncomingStorage(projectPath), `${requireEntryId(id)}.draft`);
 }
 
 /** Behind a link the files would lie, and be deleted, outside the wiki. */

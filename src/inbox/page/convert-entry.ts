@@ -12,7 +12,7 @@ import { showCategoryPickerModal } from "../../frame/page/dialogs/prompt-dialog"
 import { element } from "../../frame/page/element";
 import { showFailure } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";
-import { currentSlug, incomingDraftRoute } from "../../frame/page/routes/route";
+import { currentSlug, incomingDraftRoute, incomingRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import {
   type IncomingProcessing,
@@ -43,11 +43,15 @@ export async function convertEntry(entry: IncomingEntry): Promise<void> {
 
 /** Reads the entry anew: lists hold only the beginning of long texts, and the note takes its place. */
 export async function convertToNewNote({ id }: IncomingEntry): Promise<void> {
+  const entryId = String(id ?? "");
+  const known = await vrelkaAPI.incoming.get(entryId).catch(() => null);
+  // Its page goes on with that.
+  if (known?.draft) return void navigateTo(incomingRoute(entryId));
   const choice = await features.note.showTemplatePickerModal({ allowNone: true });
   if (!choice) return;
   const template = "body" in choice ? choice : null;
   await openDraft(async () =>
-    prepareIncomingNoteDraft(await vrelkaAPI.incoming.get(String(id ?? "")), template),
+    prepareIncomingNoteDraft(await vrelkaAPI.incoming.get(entryId), template),
   );
 }
 

@@ -3,6 +3,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import {
   focusEditor,
   getEditorGeneration,
+  handOverUnsaved,
   moveEditor,
   type OpenTextOptions,
   openNoteDraftInEditor,
@@ -19,8 +20,10 @@ import { getLanguage, t } from "../../i18n/page/i18n";
 import {
   incomingDraftSaveInProgress,
   incomingDraftSourceLabel,
+  keepIncomingDraft,
   type NoteDraft,
   prepareIncomingNoteDraft,
+  resumeIncomingDraft,
 } from "./incoming-drafts";
 import { sourceFact } from "./incoming-entry";
 import { imageAddress } from "./incoming-image";
@@ -53,7 +56,8 @@ export async function renderIncomingNoteDraft(id: string): Promise<void> {
   let draft = shownDraft() as NoteDraft | null;
   if (!draft) {
     try {
-      draft = await prepareIncomingNoteDraft(await vrelkaAPI.incoming.get(id));
+      const entry = await vrelkaAPI.incoming.get(id);
+      draft = (await resumeIncomingDraft(entry)) ?? (await prepareIncomingNoteDraft(entry));
     } catch (error) {
       if (isCurrent()) showFailedPreparation(error);
       return;
@@ -108,6 +112,7 @@ function drawDraft(draft: NoteDraft, keepsEditor: boolean): TextPage {
     onChange(_dirty, text) {
       if (text === undefined || text === draft.content) return;
       Object.assign(draft, { content: text, hasUnsavedChanges: true });
+      keepIncomingDraft(draft);
       showDraftStatus(t("app.ed.dirtyDot"), "is-dirty", t("app.ed.dirtyStatus"));
       page.count(text);
     },
@@ -118,6 +123,10 @@ function drawDraft(draft: NoteDraft, keepsEditor: boolean): TextPage {
     return page;
   }
   openNoteDraftInEditor(editor);
+  if (draft.hasUnsavedChanges) {
+    keepIncomingDraft(draft);
+    void handOverUnsaved();
+  }
   requestAnimationFrame(() => {
     const isShown = shownDraftId() === draft.incomingId && page.element.isConnected;
     if (isShown && takeViewFocus()) focusEditor();
@@ -138,6 +147,7 @@ function buildTitleField(draft: NoteDraft): HTMLElement {
   });
   field.addEventListener("input", () => {
     Object.assign(draft, { title: field.value, hasUnsavedChanges: true });
+    keepIncomingDraft(draft);
     showDraftStatus(t("editor.unsaved"), "is-dirty", t("app.ed.dirtyStatus"));
     const mode = field.value.trim() || t("incomingView.draftNewNote");
     setBreadcrumb(t("incomingView.draftBreadcrumbSub", { mode }));

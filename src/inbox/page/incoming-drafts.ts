@@ -1,13 +1,15 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
 
 import { vrelkaAPI } from "../../bridge/page/api";
+import { keepUnsaved } from "../../editor/page/editor";
 import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
+import { shownDraft } from "../../frame/page/routes/route";
 import type { IncomingNoteDraft } from "../../frame/page/state";
 import { noteIndex } from "../../frame/page/writing-page";
 import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
-import type { IncomingEntry, IncomingSourceMetadata } from "../common/records";
+import type { AppendTarget, IncomingEntry, IncomingSourceMetadata } from "../common/records";
 import {
   attachmentOf,
   incomingDisplayTitle,
@@ -39,13 +41,6 @@ export interface DraftImage {
   dataUrl: string;
 }
 
-/** The note to extend, as it was when the draft was prepared. */
-export interface AppendTarget {
-  relPath: string;
-  body: string;
-  version: string;
-}
-
 export let incomingDraftSaveInProgress = false;
 
 /** Answers null at once while another draft is being saved. */
@@ -74,6 +69,22 @@ export async function prepareIncomingNoteDraft(
     content: mergeTemplateWithIncomingContent(frame, content),
     image,
   };
+}
+
+/** Goes on with what was typed when the page ended without a word. */
+export async function resumeIncomingDraft(entry: IncomingEntry): Promise<NoteDraft | null> {
+  if (!entry.draft) return null;
+  const image = incomingType(entry) === "image" ? await loadDraftImage(entry) : null;
+  return { ...startOfDraft(entry), ...entry.draft, image, hasUnsavedChanges: true };
+}
+
+/** Call at every change, so that it doesn't go with the page. */
+export function keepIncomingDraft(draft: NoteDraft): void {
+  keepUnsaved(async () => {
+    if (shownDraft() !== draft || !draft.hasUnsavedChanges) return;
+    const { incomingId, title, content, target } = draft;
+    await vrelkaAPI.incoming.keepDraft(incomingId, { title, content, target });
+  });
 }
 
 /** Only images can be appended to a note. */

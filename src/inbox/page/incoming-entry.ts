@@ -7,6 +7,8 @@ import { formatAbsoluteDate } from "../../frame/page/format";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { currentRender } from "../../frame/page/routes/render";
+import { incomingDraftRoute } from "../../frame/page/routes/route";
+import { navigateAfterEntryMutation } from "../../frame/page/routes/router";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import type { IncomingEntry, IncomingImagePreview } from "../common/records";
 import { convertEntry } from "./convert-entry";
@@ -38,6 +40,10 @@ export async function renderIncomingEntry(id: string): Promise<void> {
     return;
   }
   if (!isCurrent()) return;
+  if (entry.draft) {
+    await navigateAfterEntryMutation(incomingDraftRoute(id), { replace: true });
+    return;
+  }
   const image = incomingType(entry) === "image" ? await loadImage(id) : null;
   if (!isCurrent()) return;
 

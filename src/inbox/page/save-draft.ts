@@ -1,7 +1,7 @@
 // Saves the shown draft as a note and says how far that has come. The entry leaves the inbox only after
 // the note was confirmed.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { focusEditor } from "../../editor/page/editor";
+import { focusEditor, forgetUnsaved } from "../../editor/page/editor";
 import { claimFocus } from "../../frame/page/attention";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
@@ -21,8 +21,8 @@ import { setIncomingNoteDraft, setIncomingProcessing, state } from "../../frame/
 import { setGlobalEditorSaveStatus } from "../../frame/page/status-bar";
 import { t } from "../../i18n/page/i18n";
 import type { FrontMatter } from "../../wiki/common/records";
+import type { AppendTarget } from "../common/records";
 import {
-  type AppendTarget,
   type DraftImage,
   incomingDraftSaveInProgress,
   type NoteDraft,
@@ -76,6 +76,7 @@ async function save(draft: NoteDraft, category: string | null): Promise<SavedDra
     return null;
   }
 
+  forgetUnsaved();
   const isRemoved = await removeEntry(draft.incomingId);
   // Another draft may have been opened meanwhile.
   if (state.incomingNoteDraft === draft) setIncomingNoteDraft(null);

@@ -8,7 +8,9 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { type AppState, readAppState, writeAppState } from "../../wiki/main/app-state";
 import { forgetKnownProject } from "../../wiki/main/known-projects";
+import { NOTES_BESIDE } from "../../wiki/main/notes-beside";
 import { requireOpenPath } from "../../wiki/main/project";
+import { moveUnsavedWiki } from "../../wiki/main/unsaved-text";
 import type { ProjectMoveResult } from "../common/channels";
 import { isWithinFolder } from "./authorized-folders";
 import { copyFolder } from "./copy-folder";
@@ -62,6 +64,7 @@ async function moveTo(shell: Shell, oldPath: string, newPath: string): Promise<P
         writeAppState(stateAfterMove(readAppState(), oldPath, newPath));
         shell.currentProject = { ...shell.currentProject, path: newPath };
         tellFollowers(shell, oldPath, newPath);
+        moveUnsavedWiki(newPath);
       } catch (error) {
         await copy.remove();
         throw error;
@@ -84,6 +87,7 @@ export function stateAfterMove(state: AppState, oldPath: string, newPath: string
   return {
     lastProjectPath: newPath,
     ...rekeyed(state, "pluginAccess", oldPath, newPath),
+    ...rekeyed(state, NOTES_BESIDE, oldPath, newPath),
     ...rekeyed(state, "backupStatusByProject", resolve(oldPath), resolve(newPath)),
   };
 }

@@ -5,6 +5,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig } from "../../wiki/common/records";
 import { writeAppState } from "../../wiki/main/app-state";
 import { cloneProjectConfig } from "../../wiki/main/project";
+import { saveUnsavedText } from "../../wiki/main/unsaved-text";
 import { syncLockStateFromProjectConfig } from "./app-lock";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
@@ -43,6 +44,8 @@ export function handleProjectReady(shell: Shell, projectPath: string, config: Pr
 
 function leaveOldWiki(shell: Shell): void {
   for (const leave of [
+    // Its page has saved before, but somebody may have typed on since then.
+    saveUnsavedText,
     shell.services.cancelPendingPluginWork,
     shell.services.resetSyncRuntimeStatus,
   ]) {

@@ -72,6 +72,9 @@ export interface WikiRequests {
   /** Kept in memory until the note is saved, and written when the page ends before that. */
   "fs:keepUnsavedText": (relPath: string, body: string, version: string | null) => undefined;
   "fs:forgetUnsavedText": () => undefined;
+  /** The notes that unsaved text was given because its own one could not take it. */
+  "fs:listNotesBeside": () => string[];
+  "fs:forgetNoteBeside": (relPath: string) => undefined;
   "fs:collectNotesByTags": (tags: string[]) => TagSnapshotEntry[];
   "fs:applyTagOperation": (operation: TagOperation, snapshot: TagSnapshotEntry[]) => TagSummary;
   "fs:undoTagOperation": (undoEntries: TagUndoEntry[]) => TagUndoSummary;

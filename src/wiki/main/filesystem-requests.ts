@@ -50,6 +50,7 @@ import {
   writeNote,
   writeNoteAnew,
 } from "./notes";
+import { forgetNoteBeside, listNotesBeside } from "./notes-beside";
 import {
   cloneProjectConfigForRenderer,
   configAdopter,
@@ -249,6 +250,8 @@ export function filesystemRequests({
       keepUnsavedText,
     ),
     "fs:forgetUnsavedText": fromMainWindow([], forgetUnsavedText),
+    "fs:listNotesBeside": inWiki([], listNotesBeside, { whileLocked: () => [] }),
+    "fs:forgetNoteBeside": inWiki([REL_PATH], forgetNoteBeside),
     "fs:collectNotesByTags": fromMainWindow([textList(LIST)], (tags) =>
       afterLoading((projectPath, since) => collectNotesByTags(projectPath, tags, since)),
     ),

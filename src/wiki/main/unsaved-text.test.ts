@@ -1,7 +1,9 @@
 import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, vi } from "vitest";
+import { setUserDataFolder } from "./app-state";
 import { readNote, writeNote } from "./notes";
+import { forgetNoteBeside, listNotesBeside } from "./notes-beside";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
 import {
   forgetUnsavedText,
@@ -73,10 +75,14 @@ it.each<[string, (wiki: TestWiki) => unknown, Record<string, string>]>([
   expect(Object.fromEntries(files)).toEqual(expected);
 });
 
-it("keeps tags and title of a note that is gone", () => {
+it("keeps tags and title of a note that is gone, and names it until the user has answered", () => {
   const wiki = createTestWiki({ [CONFIG]: "{}", [NOTE]: note({ title: "Name", tags: "[a]" }) });
+  setUserDataFolder(join(wiki.path, ".profile"));
   keep(wiki, "typed");
   rmSync(join(wiki.path, NOTE));
   saveUnsavedText();
   expect(readNote(wiki.path, NOTE).frontmatter).toMatchObject({ title: "Name", tags: ["a"] });
+  expect([listNotesBeside(wiki.path), listNotesBeside("/other")]).toEqual([[NOTE], []]);
+  forgetNoteBeside(wiki.path, NOTE);
+  expect(listNotesBeside(wiki.path)).toEqual([]);
 });

@@ -4,9 +4,10 @@ import { messageOf } from "../../basics/common/errors";
 import type { FrontMatter, WrittenNote } from "../common/records";
 import { noteBodyVersion } from "./note-files";
 import { readNote, writeNote, writeNoteAnew } from "./notes";
+import { noteWrittenBeside } from "./notes-beside";
 import { requireWikiFolder } from "./project";
 
-interface UnsavedText {
+interface UnsavedNote {
   projectPath: string;
   relPath: string;
   body: string;
@@ -16,8 +17,15 @@ interface UnsavedText {
   frontmatter: FrontMatter;
 }
 
-/** Stays in memory as long as the page lives: when to save is the user's choice. */
-let unsaved: UnsavedText | null = null;
+/** For texts that are no notes yet: their features know where they belong. */
+export interface UnsavedWork {
+  write: (projectPath: string) => void;
+  /** The user has given it up. */
+  drop: (projectPath: string) => void;
+}
+
+/** Stays in memory as long as the page lives: when to save is the user's choice. Only one text is open. */
+let unsaved: UnsavedNote | (UnsavedWork & { projectPath: string }) | null = null;
 
 export function keepUnsavedText(
   projectPath: string,
@@ -25,14 +33,22 @@ export function keepUnsavedText(
   body: string,
   version: string | null = null,
 ): undefined {
-  const known = unsaved && isNote(unsaved, projectPath, relPath) ? unsaved.frontmatter : null;
+  const known = unsavedNote(projectPath, relPath)?.frontmatter;
   const frontmatter = known ?? frontMatterOf(projectPath, relPath);
   unsaved = { projectPath, relPath, body, version, frontmatter };
 }
 
+export function keepUnsavedWork(projectPath: string, work: UnsavedWork): undefined {
+  unsaved = { projectPath, ...work };
+}
+
 /** It is saved, or the user has given it up. */
 export function forgetUnsavedText(): undefined {
+  const text = unsaved;
   unsaved = null;
+  if (!text || !("drop" in text)) return;
+  requireWikiFolder(text.projectPath);
+  text.drop(text.projectPath);
 }
 
 /** Around a save of the page: it stores what was handed over before, and what came meanwhile goes on from it. */
@@ -43,18 +59,22 @@ export async function settleUnsavedText(
 ): Promise<WrittenNote> {
   const before = unsaved;
   const written = await save();
-  if (unsaved && isNote(unsaved, projectPath, relPath)) {
-    if (unsaved === before) unsaved = null;
-    else unsaved.version = written.version;
-  }
+  const note = unsavedNote(projectPath, relPath);
+  if (note && note === before) unsaved = null;
+  else if (note) note.version = written.version;
   return written;
 }
 
 /** The note or a folder above it has a new place. */
 export function moveUnsavedText(projectPath: string, oldRelPath: string, newRelPath: string): void {
-  if (unsaved?.projectPath !== projectPath) return;
+  if (unsaved?.projectPath !== projectPath || !("relPath" in unsaved)) return;
   if (!`${unsaved.relPath}/`.startsWith(`${oldRelPath}/`)) return;
   unsaved.relPath = newRelPath + unsaved.relPath.slice(oldRelPath.length);
+}
+
+/** The open wiki lies in another folder now. */
+export function moveUnsavedWiki(newPath: string): void {
+  if (unsaved) unsaved.projectPath = newPath;
 }
 
 /** Call when the page has ended, however it did. It is done at once: the process may end as well. */
@@ -64,25 +84,29 @@ export function saveUnsavedText(): void {
   unsaved = null;
   try {
     requireWikiFolder(text.projectPath);
-    writeWhereItFits(text);
+    if ("write" in text) text.write(text.projectPath);
+    else writeWhereItFits(text);
   } catch (error) {
     console.error("[Vrelka Wiki] Ungespeicherter Text ging verloren:", messageOf(error));
   }
 }
 
-function writeWhereItFits({ projectPath, relPath, body, version, frontmatter }: UnsavedText): void {
+function writeWhereItFits({ projectPath, relPath, body, version, frontmatter }: UnsavedNote): void {
   try {
     if (readNote(projectPath, relPath).version === noteBodyVersion(body)) return;
     writeNote(projectPath, relPath, body, null, version);
   } catch (error) {
     console.warn("[Vrelka Wiki] Ungespeicherter Text wird eine eigene Notiz:", messageOf(error));
-    const current = frontMatterOf(projectPath, relPath);
-    writeNoteAnew(projectPath, relPath, body, { ...frontmatter, ...current });
+    const head = { ...frontmatter, ...frontMatterOf(projectPath, relPath) };
+    const written = writeNoteAnew(projectPath, relPath, body, head);
+    noteWrittenBeside(projectPath, written.relPath);
   }
 }
 
-const isNote = (text: UnsavedText, projectPath: string, relPath: string): boolean =>
-  text.projectPath === projectPath && text.relPath === relPath;
+function unsavedNote(projectPath: string, relPath: string): UnsavedNote | null {
+  if (!unsaved || !("relPath" in unsaved)) return null;
+  return unsaved.projectPath === projectPath && unsaved.relPath === relPath ? unsaved : null;
+}
 
 function frontMatterOf(projectPath: string, relPath: string): FrontMatter {
   try {

@@ -149,6 +149,7 @@ async function mayLeaveDraft(): Promise<boolean> {
   });
   if (!discard || !isSameDraft()) return false;
   isGivenUp = isSameDraft;
+  forgetUnsaved();
   return true;
 }
 

@@ -474,6 +474,9 @@ export default {
     stayHere: "Hier bleiben",
     saveAsCopy: "Als Kopie speichern",
     writeAgain: "Datei neu anlegen",
+    textBeside:
+      "Was beim letzten Mal nicht gespeichert war, passte nicht mehr in seine Notiz und steht jetzt in „{title}“.",
+    textBesideOpen: "Notiz öffnen",
     saveAsFileBody:
       "Auch eine neue Notiz konnte nicht geschrieben werden.\n\n{reason}\n\nDu kannst den Text als Datei an einem anderen Ort sichern.",
     saveAsFile: "Als Datei sichern …",

@@ -468,6 +468,8 @@ export default {
     stayHere: "Stay here",
     saveAsCopy: "Save as a copy",
     writeAgain: "Create the file again",
+    textBeside: "What was not saved last time no longer fitted its note and is now in “{title}”.",
+    textBesideOpen: "Open note",
     saveAsFileBody:
       "A new note could not be written either.\n\n{reason}\n\nYou can keep the text as a file in another place.",
     saveAsFile: "Save as a file…",

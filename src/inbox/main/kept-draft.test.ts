@@ -1,0 +1,42 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestWiki } from "../../wiki/main/test-wiki";
+import { forgetUnsavedText, saveUnsavedText } from "../../wiki/main/unsaved-text";
+import { deleteIncoming, loadIncoming } from "./incoming-store";
+import { getIncomingWithDraft, keepIncomingDraft } from "./kept-draft";
+import { receiveWebClip } from "./receive-clip";
+
+const CLIP = { title: "Rosen", url: "https://garten.example/", content: "Rot" };
+const DRAFT = { title: "Rosen im Garten", content: "Rot und weiß" };
+
+function clipWithDraft() {
+  const wiki = createTestWiki({ ".wiki-config.json": "{}" });
+  const id = String(receiveWebClip(wiki.path, CLIP).id);
+  keepIncomingDraft(wiki.path, id, DRAFT);
+  return { wiki, id, entry: () => getIncomingWithDraft(wiki.path, id) };
+}
+
+test("a draft lies beside its entry after a sudden end, and goes when it is given up", () => {
+  const { wiki, id, entry } = clipWithDraft();
+  expect(entry().draft).toBeUndefined();
+  saveUnsavedText();
+  expect(entry()).toMatchObject({ ...CLIP, draft: DRAFT });
+  expect(loadIncoming(wiki.path)).toHaveLength(1);
+
+  keepIncomingDraft(wiki.path, id, DRAFT);
+  forgetUnsavedText();
+  expect(entry().draft).toBeUndefined();
+});
+
+test("a draft goes with its entry, and brings back one that another device has removed", () => {
+  const { wiki, id, entry } = clipWithDraft();
+  saveUnsavedText();
+  deleteIncoming(wiki.path, id);
+  expect(wiki.files("incoming")).toEqual(["incoming/.vrelka-wiki-incoming"]);
+
+  keepIncomingDraft(wiki.path, id, DRAFT);
+  rmSync(join(wiki.path, "incoming", `${id}.json`), { force: true });
+  saveUnsavedText();
+  expect(entry()).toMatchObject({ id, ...DRAFT, draft: DRAFT });
+});
