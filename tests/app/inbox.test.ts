@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, renameSync } from "node:fs";
+import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { By, Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -85,12 +85,15 @@ test("an image is appended to a note, which keeps its own text as it was", async
   await (await choices.findElement(By.xpath("option[.='Beet']"))).click();
   await click('.prompt-overlay [data-action="ok"]');
   await find('#previewContainer img[src^="data:image/png"]');
+  // Another device has removed the entry meanwhile, which is no failure.
+  for (const name of entryFiles()) rmSync(join(wiki, "incoming", name));
   await click("#btnSaveIncomingDraft");
-  await wait(() => entryFiles().length === 0, "the entry has left the inbox");
   await wait(
     async () => (await driver.getCurrentUrl()).includes("#note/"),
     "the extended note is shown",
   );
+  await find("#btnDeleteNote");
+  expect(await driver.findElements(By.css(".prompt-overlay"))).toEqual([]);
   expect(readNoteFile(application, NOTE)).toContain(
     "Salat\r\nMöhren\n\n## Rose.png\n\n![Bild](attachment:Rose.png)\n\nQuelle: https://garten.example/\n",
   );

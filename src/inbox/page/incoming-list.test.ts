@@ -34,7 +34,8 @@ test("entries that can't be deleted are counted, and the list shows them again",
   incoming.delete.mockImplementation(async (id: string) => {
     if (id === "a") throw new Error("locked");
     entries = entries.slice(0, 1);
-    return { deleted: true, attachmentCleanupFailed: false };
+    // Another device has removed it before.
+    return { deleted: false };
   });
   await renderIncoming();
   find("#btnSelectAllIncoming").click();

@@ -133,8 +133,8 @@ async function deleteEntries(ids: readonly string[]): Promise<number> {
   let failures = 0;
   for (const id of ids) {
     try {
-      const { deleted } = await vrelkaAPI.incoming.delete(id);
-      if (!deleted) throw new Error(t("app.ed.inboxRemoveFailed"));
+      // Another device may have removed it before.
+      await vrelkaAPI.incoming.delete(id);
     } catch (error) {
       failures += 1;
       console.error(`Eingang konnte nicht gelöscht werden (${id})`, error);

@@ -96,8 +96,8 @@ async function save(draft: NoteDraft, category: string | null): Promise<SavedDra
 
 async function removeEntry(id: string): Promise<boolean> {
   try {
-    const { deleted } = await vrelkaAPI.incoming.delete(id);
-    if (!deleted) throw new Error(t("app.ed.inboxRemoveFailed"));
+    // Another device may have removed it before.
+    await vrelkaAPI.incoming.delete(id);
     return true;
   } catch (error) {
     console.error(

@@ -551,7 +551,6 @@ export default {
       "Die Zielnotiz wurde inzwischen geändert. Bitte den Eingang erneut als Ergänzung vorbereiten.",
     appendedUnconfirmed: "Die ergänzte Notiz konnte nach dem Speichern nicht bestätigt werden.",
     createdUnconfirmed: "Die neu angelegte Notiz konnte nicht bestätigt werden.",
-    inboxRemoveFailed: "Der verarbeitete Eingang konnte nicht entfernt werden.",
     inboxKeptTitle: "Eingang blieb erhalten",
     inboxKeptBody:
       "Die Notiz wurde gespeichert, der ursprüngliche Eingang konnte jedoch nicht entfernt werden und bleibt im Eingang erhalten.",

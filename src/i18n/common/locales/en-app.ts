@@ -541,7 +541,6 @@ export default {
       "The target note has changed in the meantime. Please prepare the inbox item as an addition again.",
     appendedUnconfirmed: "The extended note could not be confirmed after saving.",
     createdUnconfirmed: "The newly created note could not be confirmed.",
-    inboxRemoveFailed: "The processed inbox item could not be removed.",
     inboxKeptTitle: "Inbox item was kept",
     inboxKeptBody:
       "The note was saved, but the original inbox item could not be removed and stays in the inbox.",
