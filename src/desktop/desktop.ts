@@ -31,6 +31,8 @@ export interface Desktop {
   openPath(path: string): Promise<void>;
   /** For the next window that is focused: the desktop's permission to come to the front. */
   keepActivationToken(token: string): void;
+  /** The desktop's session ends, and so should the application. */
+  onSessionOver(listener: () => void): void;
   /** Ends the window host. Windows still open vanish without asking their pages. */
   shutDown(): Promise<void>;
   /** The host ended without `shutDown`: nothing can be shown any more. */
@@ -67,7 +69,8 @@ export interface WindowOptions {
 
 /**
  * A frameless window with one page. The page gets dropped files and pasted pictures in the standard
- * events, and moves its window by elements with `data-window-drag`.
+ * events, and moves its window by elements with `data-window-drag`. At a log-out its document gets the event
+ * "session-ends": the log-out waits a moment for the promises that are pushed to its detail.
  */
 export interface DesktopWindow {
   readonly id: number;

@@ -128,4 +128,5 @@ export interface HostEvents {
   "menu-chosen": (key: string) => void;
   "tray-activated": () => void;
   "tray-shown": (shown: boolean) => void;
+  "session-over": () => void;
 }

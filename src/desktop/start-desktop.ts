@@ -36,6 +36,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
   let screens: Rectangle[] = [];
   let prefersDark = false;
   let trayActivated = () => {};
+  let sessionOver = () => {};
   let trayShown = true;
   let shuttingDown = false;
   let lastWindowId = 0;
@@ -47,6 +48,7 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
     if (name === "screens") screens = args[0] as Rectangle[];
     if (name === "menu-chosen") menus.choose(args[0] as string);
     if (name === "tray-activated") trayActivated();
+    if (name === "session-over") sessionOver();
     if (name === "tray-shown") trayShown = args[0] as boolean;
     if (name === "prefers-dark") {
       prefersDark = args[0] as boolean;
@@ -131,6 +133,9 @@ export async function startDesktop(options: StartDesktopOptions): Promise<Deskto
       const timer = setTimeout(() => child.kill("SIGKILL"), SHUT_DOWN_TIME);
       await ended;
       clearTimeout(timer);
+    },
+    onSessionOver(listener) {
+      sessionOver = listener;
     },
     onLost: (listener) => void lostListeners.push(listener),
   };

@@ -1,5 +1,5 @@
-// A desktop session for one application alone: a display, a session bus and a panel with tray icons,
-// and the hands that press keys and use the tray.
+// A desktop session for one application alone: a display, a session bus, a panel with tray icons and a session
+// manager, and the hands that press keys, use the tray and log out.
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { createInterface } from "node:readline";
@@ -13,6 +13,10 @@ export interface Session {
   trayIcons(): Promise<number>;
   trayMenu(): Promise<TrayEntry[]>;
   chooseInTray(label: string): Promise<void>;
+  /** Asks as session managers do at a log-out. Answers after how many milliseconds all agree that it goes on. */
+  endSession(): Promise<number>;
+  /** Tells the application to end by itself. */
+  stopClients(): Promise<unknown>;
   stop(): void;
 }
 
@@ -52,6 +56,8 @@ export async function startSession({
       if (!entry) throw new Error(`The tray menu has no entry "${label}".`);
       await ask(`click ${entry.id}`);
     },
+    endSession: () => ask("end") as Promise<number>,
+    stopClients: () => ask("stop"),
     stop() {
       for (const child of processes.reverse()) child.kill();
     },
@@ -93,6 +99,41 @@ const service = Gio.DBusExportedObject.wrapJSObject(
 service.export(bus, "/StatusNotifierWatcher");
 Gio.bus_own_name_on_connection(bus, watcher, 0, () => print("ready"), null);
 
+/** Two kinds of session managers, with a client object for the application. */
+const clients = [];
+let agree = () => {};
+for (const [name, path, own, client] of [
+  ["org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager",
+    "org.gnome.SessionManager.ClientPrivate"],
+  ["org.xfce.SessionManager", "/org/xfce/SessionManager", "org.xfce.Session.Manager",
+    "org.xfce.Session.Client"],
+]) {
+  const manager = Gio.DBusExportedObject.wrapJSObject(
+    '<node><interface name="' + own + '"><method name="RegisterClient">' +
+    '<arg type="s" direction="in"/><arg type="s" direction="in"/><arg type="o" direction="out"/>' +
+    '</method></interface></node>',
+    {
+      RegisterClient() {
+        const one = Gio.DBusExportedObject.wrapJSObject(
+          '<node><interface name="' + client + '"><method name="EndSessionResponse">' +
+          '<arg type="b" direction="in"/><arg type="s" direction="in"/></method>' +
+          '<signal name="QueryEndSession"><arg type="u"/></signal>' +
+          '<signal name="EndSession"><arg type="u"/></signal><signal name="Stop"/></interface></node>',
+          { EndSessionResponse: (isOk) => isOk && agree() });
+        one.export(bus, path + "/Client1");
+        clients.push(one);
+        return path + "/Client1";
+      },
+    });
+  manager.export(bus, path);
+  Gio.bus_own_name_on_connection(bus, name, 0, null, null);
+}
+const askClients = (signal) => new Promise((resolve) => {
+  let missing = clients.length;
+  agree = () => (missing -= 1) || resolve();
+  for (const one of clients) one.emit_signal(signal, new GLib.Variant("(u)", [0]));
+});
+
 const ask = (method, type, values) => bus.call_sync([...icons][0], "/StatusNotifierItem/Menu",
   "com.canonical.dbusmenu", method, new GLib.Variant(type, values), null, 0, -1, null);
 const flatten = ([id, { label, enabled }, children]) =>
@@ -105,15 +146,25 @@ const commands = {
     ask("Event", "(isvu)", [Number(id), "clicked", new GLib.Variant("s", ""), 0]);
     return null;
   },
+  stop() {
+    for (const one of clients) one.emit_signal("Stop", null);
+    return null;
+  },
+  async end() {
+    await askClients("QueryEndSession");
+    const start = Date.now();
+    await askClients("EndSession");
+    return Date.now() - start;
+  },
 };
 const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });
 const loop = new GLib.MainLoop(null, false);
 function next() {
-  input.read_line_async(0, null, (_input, result) => {
+  input.read_line_async(0, null, async (_input, result) => {
     const [line] = input.read_line_finish(result);
     if (line === null) return loop.quit();
     const [name, argument] = new TextDecoder().decode(line).split(" ");
-    print(JSON.stringify(commands[name](argument)));
+    print(JSON.stringify(await commands[name](argument)));
     next();
   });
 }

@@ -96,16 +96,21 @@ test("a note that can't be saved stops the quit, and the user may stay", async (
   await asked("Vrelka-Wiki schließen?");
 });
 
-test("a signal to end saves what was just written", async () => {
-  const application = await start({});
-  const { driver, backEnd, click, wait, wiki } = application;
-  await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
-  await click("#editorContainer .cm-content");
-  await driver.actions().sendKeys("Im Mai").perform();
-  process.kill(Number(backEnd()), "SIGTERM");
-  await wait(() => backEnd() === undefined, "the application has ended");
-  expect(readFileSync(join(wiki, "Haus/Garten/Rosen.md"), "utf8")).toContain("Im Mai");
-});
+test.each(["signal", "session manager"])(
+  "a %s that ends the application saves what was just written",
+  async (by) => {
+    const session = await openSession();
+    const application = await start({ environment: session.environment });
+    const { driver, backEnd, click, wait, wiki } = application;
+    await driver.executeScript("location.hash = '#note/Haus/Garten/Rosen.md'");
+    await click("#editorContainer .cm-content");
+    await driver.actions().sendKeys("Im Mai").perform();
+    if (by === "signal") process.kill(Number(backEnd()), "SIGTERM");
+    else await session.stopClients();
+    await wait(() => backEnd() === undefined, "the application has ended");
+    expect(readFileSync(join(wiki, "Haus/Garten/Rosen.md"), "utf8")).toContain("Im Mai");
+  },
+);
 
 test("stored bounds come back, but not on a monitor that is gone", async () => {
   const bounds = { x: 120, y: 90, width: 1100, height: 700 };

@@ -6,7 +6,8 @@ import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { expect, test } from "vitest";
 import { type Application, readNoteFile, sendClip, startApplication } from "./application";
-import { startDisplay } from "./display";
+import { startBus, startDisplay } from "./display";
+import { startSession } from "./session";
 
 const NOTE = "Haus/Baum/Ahorn.md";
 
@@ -59,11 +60,41 @@ test.each([
   await application.stop();
 });
 
-test("a display that is taken away", async () => {
+test("a log-out that asks first keeps the last words too, and waits for no page that hangs", async () => {
+  const session = await startSession();
+  const application = await start(session.environment);
+  const { click, driver } = application;
+  await click(`.nav-link[data-relpath="${NOTE}"]`);
+  await click(".cm-content .cm-line:last-child");
+  const { page } = partsOf(application);
+  for (const id of page) process.kill(id, "SIGSTOP");
+  const wait = await session.endSession();
+  for (const id of page) process.kill(id, "SIGCONT");
+  expect(wait).toBeGreaterThan(1900);
+  expect(wait).toBeLessThan(2500);
+
+  const hold = "setTimeout(() => { for (const end = Date.now() + 700; Date.now() < end; ); })";
+  await driver.executeScript(hold);
+  session.press("a", "l", "l", "e", "s");
+  expect(await session.endSession()).toBeLessThan(2500);
+  session.stop();
+  await hasEnded(application);
+  expect(readNoteFile(application, NOTE)).toContain("alles");
+  await application.stop();
+});
+
+test("a session bus that goes, and then the display", async () => {
   const processes: ChildProcess[] = [];
-  const application = await start({ DISPLAY: await startDisplay(processes) });
+  const DBUS_SESSION_BUS_ADDRESS = await startBus(processes);
+  const application = await start({
+    DBUS_SESSION_BUS_ADDRESS,
+    DISPLAY: await startDisplay(processes),
+  });
   await write(application, "Alles bleibt.");
   processes[0]?.kill();
+  await delay(500);
+  expect(partsOf(application).host).toHaveLength(1);
+  processes[1]?.kill();
   await hasEnded(application);
   expect(readNoteFile(application, NOTE)).toContain("Alles bleibt.");
   await application.stop();

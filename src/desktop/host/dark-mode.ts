@@ -1,7 +1,8 @@
 // Whether the system asks for dark colours: the desktop portal knows, else the name of the theme.
-import Gio from "gi://Gio";
+import type Gio from "gi://Gio";
 import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
+import { sessionBus } from "./session-bus";
 import { waitFor } from "./wait-for";
 
 const PORTAL = "org.freedesktop.portal.Desktop";
@@ -40,7 +41,7 @@ export async function followDarkMode(onChange: (dark: boolean) => void): Promise
 async function followPortal(onScheme: (scheme: number) => void): Promise<void> {
   let bus: Gio.DBusConnection;
   try {
-    bus = Gio.bus_get_sync(Gio.BusType.SESSION, null);
+    bus = sessionBus();
   } catch {
     return;
   }

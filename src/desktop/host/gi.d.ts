@@ -88,11 +88,13 @@ declare module "gi://GLib" {
     function file_test(path: string, test: number): boolean;
     function filename_to_uri(path: string, host: null): string;
     function get_user_config_dir(): string;
+    function getenv(name: string): string | null;
     function path_get_basename(path: string): string;
     function path_get_dirname(path: string): string;
     function uuid_string_random(): string;
     function set_application_name(name: string): void;
     function set_prgname(name: string): void;
+    function unsetenv(name: string): void;
   }
   export default GLib;
 }
@@ -170,7 +172,9 @@ declare module "gi://Gio" {
       static launch_default_for_uri_finish(result: AsyncResult): boolean;
     }
     const BusType: { SESSION: number };
+    const DBusCallFlags: { NO_AUTO_START: number };
     class DBusConnection {
+      exit_on_close: boolean;
       call(
         name: string,
         path: string,
@@ -187,9 +191,9 @@ declare module "gi://Gio" {
       signal_subscribe(
         sender: string,
         interfaceName: string,
-        signal: string,
+        signal: string | null,
         path: string,
-        firstArgument: string,
+        firstArgument: string | null,
         flags: number,
         handler: (
           bus: DBusConnection,
@@ -753,12 +757,13 @@ declare module "gi://WebKit2?version=4.1" {
       call_async_javascript_function(
         body: string,
         length: number,
-        values: GLib.Variant,
-        world: string,
+        values: GLib.Variant | null,
+        world: string | null,
         sourceUri: null,
         cancellable: null,
         done: Gio.Callback | null,
       ): void;
+      call_async_javascript_function_finish(result: Gio.AsyncResult): JavaScriptCore.Value;
     }
     class PrintOperation extends GObject.Object {
       static new(view: WebView): PrintOperation;

@@ -42,6 +42,8 @@ export interface InputOrder {
   pressHeard(): void;
   /** The same for every release of a key. */
   keyHeard(): void;
+  /** Whether there is a key or a press that the page has not heard of yet. */
+  isWaiting(): boolean;
   /** What is done in another view of the window waits for the page too. */
   include(view: Gtk.Widget): void;
 }
@@ -109,6 +111,7 @@ export function keepInputOrder(
   return {
     pressHeard: mouse.heard,
     keyHeard: keys.heard,
+    isWaiting: () => waiting.length > 0 || keys.isAny() || mouse.isAny(),
     include(view) {
       follow(view, heardElsewhere);
       completeLateDrags(view, () => {});

@@ -28,6 +28,7 @@ import { chooseFile, showMessage } from "./dialogs";
 import { getSecretKey, hasSecretService } from "./keychain";
 import { openAddress } from "./open-address";
 import { followScreens, readScreens } from "./screens";
+import { followSessionEnd } from "./session-end";
 import { listDictionaries } from "./spelling";
 import { createHostTray, type HostTray } from "./tray";
 import { createWebContext } from "./web-context";
@@ -62,6 +63,10 @@ const functions: HostFunctions = {
     });
     keepPagesFromCopyingFiles();
     followScreens((screens) => emit("screens", screens));
+    followSessionEnd(
+      () => Promise.all(Array.from(windows.values(), (window) => window.handOver())),
+      () => emit("session-over"),
+    );
     return {
       versions: readVersions(),
       prefersDark: await followDarkMode((dark) => emit("prefers-dark", dark)),

@@ -25,6 +25,11 @@ const ASK_UNLOAD = `(() => {
   return event.defaultPrevented || event.returnValue !== "";
 })()`;
 
+const HAND_OVER = `
+  const detail = [];
+  document.dispatchEvent(new CustomEvent("session-ends", { detail }));
+  await Promise.all(detail);`;
+
 export interface PageOptions extends LoadingListener {
   context: WebKit.WebContext;
   page: string;
@@ -47,6 +52,8 @@ export interface HostPage {
   runScript(source: string): Promise<string | null>;
   /** For how many milliseconds nothing has scrolled in the page, nor was the wheel turned. */
   measureScrollRest(): Promise<number>;
+  /** Completes when the page has handed over what would be lost with it. */
+  handOver(): Promise<unknown>;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
   askUnload(): Promise<"allowed" | "refused" | "hangs">;
 }
@@ -119,6 +126,12 @@ export function createPage(options: PageOptions): HostPage {
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
     measureScrollRest: async () =>
       (await evaluate("performance.now() - scrolledAt", RELAY_WORLD)).to_double(),
+    handOver: () =>
+      waitFor(
+        (callback) =>
+          view.call_async_javascript_function(HAND_OVER, -1, null, null, null, null, callback),
+        (result) => view.call_async_javascript_function_finish(result),
+      ),
     askUnload() {
       const answered = evaluate(ASK_UNLOAD, RELAY_WORLD).then(
         (refused) => (refused.to_boolean() ? "refused" : "allowed"),

@@ -6,6 +6,7 @@ import type { HostMenuItem, HostTrayOptions } from "../protocol";
 import { keepActivationToken } from "./activation";
 import type { ChooseItem } from "./menu";
 import { createMenuService } from "./menu-service";
+import { sessionBus } from "./session-bus";
 import { waitFor } from "./wait-for";
 
 const WATCHER = "org.kde.StatusNotifierWatcher";
@@ -119,7 +120,7 @@ export async function createHostTray(
 
 async function findTrayHost(): Promise<Gio.DBusConnection | undefined> {
   try {
-    const bus = Gio.bus_get_sync(Gio.BusType.SESSION, null);
+    const bus = sessionBus();
     const question = new GLib.Variant("(ss)", [WATCHER, "IsStatusNotifierHostRegistered"]);
     const properties = "org.freedesktop.DBus.Properties";
     const answer = await waitFor(

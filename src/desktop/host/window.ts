@@ -46,6 +46,8 @@ export interface HostWindow {
   readonly page: HostPage;
   readonly state: WindowState;
   readonly functions: HostWindowFunctions;
+  /** Of everything that was typed so far. */
+  handOver(): Promise<unknown>;
 }
 
 export interface HostWindowParts {
@@ -236,6 +238,10 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     page,
     get state() {
       return mirror.state;
+    },
+    async handOver() {
+      while (inputOrder.isWaiting()) await new Promise((resolve) => setTimeout(resolve, 20));
+      return page.handOver();
     },
     functions: {
       show() {

@@ -9,6 +9,14 @@ let handOver = async (): Promise<unknown> => undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let isKept = false;
 
+declare global {
+  interface DocumentEventMap {
+    "session-ends": CustomEvent<Promise<unknown>[]>;
+  }
+}
+
+document.addEventListener("session-ends", ({ detail }) => detail.push(handOverUnsaved()));
+
 /** Call at every change. `send` hands over what is unsaved when its time has come. */
 export function keepUnsaved(send: () => Promise<unknown>): void {
   handOver = send;

@@ -30,6 +30,7 @@ export function quitOnSignals(shell: Shell): void {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
     process.on(signal, () => void quitCleanly(shell));
   }
+  shell.desktop.onSessionOver(() => void quitCleanly(shell));
 }
 
 /** Every road to the end of the process passes here before a window closes. */
