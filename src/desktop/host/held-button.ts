@@ -2,10 +2,12 @@
 // button may be up, and the desktop would wait for the next press with whatever sticks to the pointer.
 import Gdk from "gi://Gdk?version=3.0";
 import Gtk from "gi://Gtk?version=3.0";
+import { isWayland } from "./screens";
 
 /** The page has to say whether it takes what is dropped there. */
 const LONGEST_WAIT = 1000;
 const PAUSE = 20;
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
 
 export function isButtonHeld(widget: Gtk.Widget): boolean {
   const pointer = Gdk.Display.get_default().get_default_seat().get_pointer();
@@ -36,8 +38,10 @@ export function completeLateDrags(view: Gtk.Widget, onLate: () => void): void {
   });
 
   async function finish(drag: Gdk.DragContext): Promise<void> {
-    for (let left = LONGEST_WAIT / PAUSE; left > 0; left -= 1) {
-      await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    await pause();
+    // There the compositor alone moves what is dragged, and only while the button is held.
+    for (let left = isWayland() ? 0 : LONGEST_WAIT / PAUSE; left > 0; left -= 1) {
+      await pause();
       if (end && drag.get_selected_action() !== 0) return end.released.put();
       end?.moved?.put();
     }
