@@ -197,6 +197,12 @@ test("who changes the view of a long note goes on at the same passage, and both 
       }).join()`);
   const [editor, preview] = [".cm-scroller", "#previewContainer"];
   await wait(() => read(100), "the whole book is drawn");
+  await scrollTo(preview, 0);
+  await click("#viewToggle [data-mode=split]");
+  await delay(200);
+  expect([await offsetOf(editor), await offsetOf(preview)]).toEqual([0, 0]);
+  await click("#viewToggle [data-mode=preview]");
+  await read(100);
   for (const [mode, panes] of [
     ["editor", editor],
     ["split", `${editor},${preview}`],
@@ -207,6 +213,7 @@ test("who changes the view of a long note goes on at the same passage, and both 
     await click(`#viewToggle [data-mode=${mode}]`);
     await wait(async () => (await shownIn(100)) === panes, `${mode} shows the passage`);
   }
+  await delay(200);
   for (const part of [30, 75, 120]) {
     await read(part);
     await wait(async () => (await shownIn(part)) === `${editor},${preview}`, "both show it");

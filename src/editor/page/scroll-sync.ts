@@ -11,6 +11,7 @@ interface Passage {
   down: number;
 }
 
+const SIDES = ["editor", "preview"] as const;
 /** Less than the space below the text; a smaller step would only make the preview tremble. */
 const NOTICEABLE = 40;
 /** The editor measures lines that come into sight, and then knows better where they are. */
@@ -60,7 +61,7 @@ export function restorePlace(side: Side, offset: number): void {
 export function keepPassage(change: () => void): void {
   const before = shown;
   const passages = new Map<Side, Passage>();
-  for (const side of ["editor", "preview"] as const) {
+  for (const side of SIDES) {
     const pane = before?.panes[side];
     if (!before || !pane || !isInSight(pane)) continue;
     passages.set(side, (before.isWherePlaced(side) && held) || passageIn(pane));
@@ -69,17 +70,19 @@ export function keepPassage(change: () => void): void {
   const [any = null] = passages.values();
   if (!before || !any) return;
   held = any;
+  const show = (side: Side) => {
+    const pane = before.panes[side];
+    if (isInSight(pane)) before.place(side, offsetOf(passages.get(side) ?? any, pane));
+  };
   const settle = () => {
     if (shown !== before) return;
-    for (const side of ["editor", "preview"] as const) {
-      const pane = before.panes[side];
-      if (isInSight(pane)) before.place(side, offsetOf(passages.get(side) ?? any, pane));
-    }
+    show("editor");
+    // Whoever scrolls already goes on from there; the editor moves by itself as well.
+    if (before.isWherePlaced("preview")) show("preview");
   };
   lead(passages.has("editor") ? "editor" : "preview", FRAMES_TO_SETTLE, settle);
-  settle();
-  if (passages.has("preview")) return;
-  whenPreviewIsDrawn(() => before.isWherePlaced("preview") && settle());
+  for (const side of SIDES) show(side);
+  if (!passages.has("preview")) whenPreviewIsDrawn(settle);
 }
 
 /** `stay` puts both where their forerunners were. Returns the function that ends it. */
@@ -142,7 +145,8 @@ function passageIn({ scroller, lineAt }: TextPane): Passage {
 }
 
 function offsetOf({ line, down }: Passage, { scroller, heightOf }: TextPane): number {
-  return Math.max(0, heightOf(line) - down * scroller.clientHeight);
+  // Above the first line each pane has some space of its own.
+  return line <= 0 ? 0 : Math.max(0, heightOf(line) - down * scroller.clientHeight);
 }
 
 function lead(side: Side, frames: number, eachFrame = () => {}): void {
