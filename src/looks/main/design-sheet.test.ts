@@ -55,14 +55,19 @@ test.each([
   ["a\f{color:red}", "control-characters"],
 ])("%j: %s", (css, expected) => expect(reasonOf(css)).toBe(expected));
 
-test.each([
-  [".a:has(.b) {}", 100, ".c {}"],
-  ["p:nth-child(odd) {}", 100, ".c {}"],
-  [".a > [class*='.b'] , div {}", 500, ".c , .d > p.e, a.f:not(b) {}"],
-])("so many rules like %j would hold up the window: %i", (rule, most, harmless) => {
-  const harmlessRules = harmless.repeat(900);
-  expect(reasonOf(rule.repeat(most) + harmlessRules)).toBe("accepted");
-  expect(reasonOf(rule.repeat(most + 101) + harmlessRules)).toBe("too-slow");
+const many = (count: number, rule: string) => rule.repeat(count);
+
+test.each<[string, (count: number) => string, number]>([
+  [":has()", (count) => many(count, ".a:has(.b) {}"), 100],
+  [":nth-child()", (count) => many(count, "p:nth-child(odd) {}"), 100],
+  ["one :has() around many rules", (count) => `:has(.b) { ${many(count, ".c {}")} }`, 99],
+  ["broad parts", (count) => many(count, ".a > [class*='.b'] , div {}"), 500],
+  ["one * around many rules", (count) => `* { ${many(count, "&:not(.a) {}")} }`, 999],
+  ["lists in lists", (count) => `${many(3, `${many(count, ".a,")} .b {`)}}}}`, 24],
+])("so many costly selectors would hold up the window: %s", (_name, sheet, most) => {
+  const harmless = `body { ${many(900, ".c , .d > .e, a.f:not(b) { & .g {} }")} }`;
+  expect(reasonOf(sheet(most) + harmless)).toBe("accepted");
+  expect(reasonOf(sheet(most + 1) + harmless)).toBe("too-slow");
 });
 
 test("rules are confined to their design, except those that can't stand inside a scope", () => {

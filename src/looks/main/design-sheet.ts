@@ -43,11 +43,17 @@ const FORBIDDEN_PATTERNS: readonly (readonly [RegExp, string])[] = [
 ];
 
 /**
- * Rules that the engine has to try on every element. It does so once for the broad ones, and at every change
- * of the page for those that look around an element.
+ * What of all selectors together would hold up the engine. It tries parts without a class or ID on many
+ * elements, and those that look around an element again at every change of the page. Whoever puts one rule
+ * into another gives it a copy of the outer selectors.
  */
-const MOST_BROAD = 1000;
-const MOST_LOOKING_AROUND = 100;
+const MOST: Effort = { selectors: 30_000, broadParts: 1000, lookingAround: 100 };
+
+interface Effort {
+  selectors: number;
+  broadParts: number;
+  lookingAround: number;
+}
 
 export class DesignError extends Error {
   readonly code: string;
@@ -157,33 +163,52 @@ function checkEscapesAndUrls(text: string): void {
 }
 
 function checkEffort(text: string): void {
-  const lookingAround = text.match(/:(?:has|nth-[a-z-]+)\(/gi) ?? [];
-  const parts = text.replace(STRINGS, "").matchAll(/([^{};]*)([{};]|$)/g);
-  const subjects = [...parts].flatMap(([, head = "", end]) =>
-    end === "{" && !head.trim().startsWith("@") ? subjectsOf(head) : [],
-  );
-  const broad = subjects.filter((subject) => !/[.#&]/.test(subject));
-  if (lookingAround.length > MOST_LOOKING_AROUND || broad.length > MOST_BROAD) refuse("too-slow");
+  const total: Effort = { selectors: 0, broadParts: 0, lookingAround: 0 };
+  const none = { ...total };
+  const outer: Effort[] = [];
+  for (const [, head = "", end] of text.replace(STRINGS, "").matchAll(/([^{};]*)([{};]|$)/g)) {
+    if (end === "}") outer.pop();
+    if (end !== "{") continue;
+    const around = outer.at(-1) ?? none;
+    const isRule = !head.trimStart().startsWith("@");
+    const own = isRule ? effortOf(head, around) : around;
+    outer.push(own);
+    for (const kind of Object.keys(MOST) as (keyof Effort)[]) {
+      if (isRule) total[kind] += own[kind];
+      if (total[kind] > MOST[kind]) refuse("too-slow");
+    }
+  }
 }
 
 const STRINGS = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'/g;
 
-/** The elements that each selector means, by its last part and without what stands in brackets. */
-function subjectsOf(selectors: string): string[] {
+const NARROW = /[.#&]|^(?:html|body|:root)(?![\w-])/;
+
+function effortOf(head: string, around: Effort): Effort {
+  const selectors = withoutBrackets(head).split(",");
+  const parts = selectors.flatMap((selector) => selector.split(/[\s>+~]+/));
+  // A selector that doesn't say where the outer ones belong has them in front.
+  const copies = count(head, /&/g) + selectors.filter((one) => !one.includes("&")).length;
+  const broad = parts.filter((part) => part && !NARROW.test(part));
+  return {
+    selectors: selectors.length + copies * around.selectors,
+    broadParts: broad.length + copies * around.broadParts,
+    lookingAround: count(head, /:(?:has|nth-[a-z-]+)\(/gi) + copies * around.lookingAround,
+  };
+}
+
+const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
+
+/** Of each pair the first sign stays, and what stands between them goes. */
+function withoutBrackets(selectors: string): string {
   let depth = 0;
   let plain = "";
   for (const sign of selectors) {
-    if (/[([]/.test(sign)) depth += 1;
     if (depth === 0) plain += sign;
-    if (/[)\]]/.test(sign)) depth -= 1;
+    if (/[([]/.test(sign)) depth += 1;
+    else if (/[)\]]/.test(sign)) depth -= 1;
   }
-  return plain.split(",").map(
-    (selector) =>
-      selector
-        .trim()
-        .split(/[\s>+~]+/)
-        .at(-1) ?? "",
-  );
+  return plain;
 }
 
 function splitTopLevel(text: string): { head: string; text: string }[] {
