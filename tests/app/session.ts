@@ -99,9 +99,12 @@ const service = Gio.DBusExportedObject.wrapJSObject(
 service.export(bus, "/StatusNotifierWatcher");
 Gio.bus_own_name_on_connection(bus, watcher, 0, () => print("ready"), null);
 
-/** Two kinds of session managers, with a client object for the application. */
+/** Two kinds of session managers, with a client object for the application. The second has yet to start. */
 const clients = [];
 let agree = () => {};
+let state = 0;
+let registered;
+const areRegistered = new Promise((resolve) => (registered = resolve));
 for (const [name, path, own, client] of [
   ["org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager",
     "org.gnome.SessionManager.ClientPrivate"],
@@ -111,9 +114,15 @@ for (const [name, path, own, client] of [
   const manager = Gio.DBusExportedObject.wrapJSObject(
     '<node><interface name="' + own + '"><method name="RegisterClient">' +
     '<arg type="s" direction="in"/><arg type="s" direction="in"/><arg type="o" direction="out"/>' +
-    '</method></interface></node>',
+    '</method><method name="GetState"><arg type="u" direction="out"/></method>' +
+    '<signal name="StateChanged"><arg type="u"/><arg type="u"/></signal></interface></node>',
     {
+      GetState() {
+        setTimeout(() => manager.emit_signal("StateChanged", new GLib.Variant("(uu)", [0, state = 1])), 300);
+        return state;
+      },
       RegisterClient() {
+        if (own.includes("xfce") && state === 0) throw new Error("It would crash.");
         const one = Gio.DBusExportedObject.wrapJSObject(
           '<node><interface name="' + client + '"><method name="EndSessionResponse">' +
           '<arg type="b" direction="in"/><arg type="s" direction="in"/></method>' +
@@ -121,7 +130,7 @@ for (const [name, path, own, client] of [
           '<signal name="EndSession"><arg type="u"/></signal><signal name="Stop"/></interface></node>',
           { EndSessionResponse: (isOk) => isOk && agree() });
         one.export(bus, path + "/Client1");
-        clients.push(one);
+        if (clients.push(one) === 2) registered();
         return path + "/Client1";
       },
     });
@@ -151,6 +160,7 @@ const commands = {
     return null;
   },
   async end() {
+    await areRegistered;
     await askClients("QueryEndSession");
     const start = Date.now();
     await askClients("EndSession");

@@ -180,7 +180,7 @@ declare module "gi://Gio" {
         path: string,
         interfaceName: string,
         method: string,
-        values: GLib.Variant,
+        values: GLib.Variant | null,
         replyType: null,
         flags: number,
         timeout: number,

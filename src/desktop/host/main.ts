@@ -63,10 +63,10 @@ const functions: HostFunctions = {
     });
     keepPagesFromCopyingFiles();
     followScreens((screens) => emit("screens", screens));
-    followSessionEnd(
-      () => Promise.all(Array.from(windows.values(), (window) => window.handOver())),
-      () => emit("session-over"),
-    );
+    followSessionEnd({
+      handOver: () => Promise.all(Array.from(windows.values(), (window) => window.handOver())),
+      end: () => emit("session-over"),
+    });
     return {
       versions: readVersions(),
       prefersDark: await followDarkMode((dark) => emit("prefers-dark", dark)),
