@@ -14,13 +14,18 @@ let decide: (request: PlanApprovalRequest) => number[] | PlanDecision;
 let isWriteEnabled: boolean;
 let isQuick: boolean;
 let isDirty: boolean;
+/** What the window finds once the plan that it was asked about is over. */
+let settled: Promise<string>;
 let openPath: string;
 let time: number;
 
 function start() {
   const plans = startPlans(() => openPath, disk, {
     isQuickEdit: () => isQuick,
-    hasOpenDirty: async () => isDirty,
+    async hasOpenDirty(_, planId) {
+      settled = plans.whenSettled(planId).then(() => wiki.read("A/B/y.md"));
+      return isDirty;
+    },
     isWriteEnabled: () => isWriteEnabled,
     getRules: () => normalizeRules({ tags: ["geheim"] }),
     requestApproval: async (request) => {
@@ -196,7 +201,7 @@ test("a ticked task passes without a question only as long as nobody is writing 
   isDirty = false;
   expect(await start().propose(tick)).toEqual(["applied"]);
   expect(shown).toBeUndefined();
-  expect(wiki.read("A/B/y.md")).toContain("- [x] Aufgabe");
+  expect(await settled).toContain("- [x] Aufgabe");
 });
 
 test("hidden notes and the categories around them can't be reached", async () => {

@@ -56,6 +56,7 @@ export function startPlans(
   return {
     activity,
     moreChanges: engine.moreChanges,
+    whenSettled: engine.whenSettled,
     propose: async (...actions: object[]) =>
       (await engine.propose(context, { actions })).results.map(({ status }) => status),
     /** Of the last plan. */
