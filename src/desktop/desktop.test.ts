@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AddressRequest, Desktop, DesktopOptions, DesktopWindow } from "./desktop";
-import { eventually, prepareDesktop, type TestDesktop } from "./test-desktop";
+import { eventually, openPage, prepareDesktop, type TestDesktop } from "./test-desktop";
 import { blackPicture } from "./test-picture";
 
 const policy = "default-src 'self'; frame-src plugin:; style-src 'unsafe-inline'";
@@ -78,21 +78,12 @@ const ADDRESSES: DesktopOptions["addresses"] = {
   },
 };
 
-async function openPage(from = desktop): Promise<DesktopWindow> {
-  const window = from.createWindow({
-    page: "page.html",
-    preload: prepared.preload,
-    background: "#ffffff",
-  });
-  window.on("ready", () => window.show());
-  await new Promise<void>((resolve) => window.on("loaded", resolve));
-  return window;
-}
+const open = (from = desktop) => openPage(from, prepared);
 
 const seen = (window: DesktopWindow) => window.runScript("seen") as Promise<string[]>;
 
 test("carries texts between a page and the back end", async () => {
-  const window = await openPage();
+  const window = await open();
   const long = "ä€😀".repeat(300_000);
   window.onMessage(async (text) => {
     if (text === "fail") throw new Error("Das ging schief.");
@@ -109,14 +100,14 @@ test("carries texts between a page and the back end", async () => {
 });
 
 test("keeps the native handlers from pages, and the bridge from their frames", async () => {
-  const window = await openPage();
+  const window = await open();
   await eventually(async () => expect(await seen(window)).toContain("frame undefined undefined"));
   expect(await window.runScript("typeof webkit")).toBe("undefined");
   window.destroy();
 });
 
 test("serves the pages folder and nothing beside it", async () => {
-  const window = await openPage();
+  const window = await open();
   const cases = {
     "/file.json": "200 application/json; charset=utf-8 {}",
     "/missing.txt": "refused",
@@ -146,14 +137,14 @@ test("serves the pages folder and nothing beside it", async () => {
 
 test("a page gets a huge picture in a size that fits into memory", async () => {
   writeFileSync(join(prepared.folder, "huge.png"), blackPicture(7200));
-  const window = await openPage();
+  const window = await open();
   await window.runScript("picture = new Image(), picture.src = '/~huge/a.png', 0");
   await eventually(async () => expect(await window.runScript("picture.naturalWidth")).toBe(4096));
   window.destroy();
 });
 
 test("lets no page leave its document or open a window", async () => {
-  const window = await openPage();
+  const window = await open();
   const asked: string[] = [];
   window.on("navigate", ({ url }) => asked.push(url));
   const address = await window.runScript("location.href");
@@ -182,7 +173,7 @@ test("tells which document could not be loaded", async () => {
   await eventually(() => expect(failures).toEqual([["vrelka://app/missing.html", true]]));
   expect(ready).toHaveBeenCalledOnce();
 
-  const window = await openPage();
+  const window = await open();
   window.on("load-failed", ({ url, mainFrame }) => failures.push([url, mainFrame]));
   await window.runScript("document.querySelector('iframe').src = 'plugin://one/broken', 0");
   await eventually(() => expect(failures.at(-1)).toEqual(["plugin://one/broken", false]));
@@ -192,7 +183,7 @@ test("tells which document could not be loaded", async () => {
 });
 
 test("asks the page before it closes or reloads", async () => {
-  const window = await openPage();
+  const window = await open();
   const events: string[] = [];
   window.on("unload-refused", () => events.push("refused"));
   window.on("loaded", () => events.push("loaded"));
@@ -214,14 +205,14 @@ test("asks the page before it closes or reloads", async () => {
 });
 
 test("closes a page that hangs", async () => {
-  const window = await openPage();
+  const window = await open();
   await window.runScript("setTimeout(() => { for (;;); }), 0");
   window.close();
   await eventually(() => expect(window.destroyed).toBe(true));
 });
 
 test("gives the page a picture that is pasted", async () => {
-  const window = await openPage();
+  const window = await open();
   const owner = spawn("gjs", ["-c", CLIPBOARD_OWNER], { stdio: ["ignore", "pipe", "inherit"] });
   await new Promise((resolve) => owner.stdout.once("data", resolve));
   await window.runScript("document.querySelector('textarea').focus()");
@@ -245,7 +236,7 @@ test("no collection of the host's garbage is left half done, which could stop it
   process.env.MOZ_GCTIMER = log;
   const other = await prepared.start();
   delete process.env.MOZ_GCTIMER;
-  const window = await openPage(other);
+  const window = await open(other);
   window.onMessage(async (text) => text);
   const text = "Größe ".repeat(2_000_000);
   await window.runScript(`text = "Größe ".repeat(2_000_000), 0`);
@@ -271,7 +262,7 @@ test("no collection of the host's garbage is left half done, which could stop it
 
 test("tells when the host is lost, and the host ends with the back end", async () => {
   const other = await prepared.start();
-  const window = await openPage(other);
+  const window = await open(other);
   const lost = vi.fn();
   other.onLost(lost);
   const [host] = hosts()

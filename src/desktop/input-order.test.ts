@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Desktop, DesktopWindow } from "./desktop";
-import { eventually, prepareDesktop, type TestDesktop } from "./test-desktop";
+import { eventually, openPage, prepareDesktop, type TestDesktop } from "./test-desktop";
 
 let prepared: TestDesktop;
 let desktop: Desktop;
@@ -54,14 +54,7 @@ beforeAll(async () => {
   });
   writeFileSync(join(prepared.pages, "page.html"), PAGE);
   desktop = await prepared.start();
-  window = desktop.createWindow({
-    page: "page.html",
-    preload: prepared.preload,
-    background: "#ffffff",
-    bounds: { x: 0, y: 0, width: 800, height: 600 },
-  });
-  window.on("ready", () => window.show());
-  await new Promise<void>((resolve) => window.on("loaded", resolve));
+  window = await openPage(desktop, prepared, { x: 0, y: 0, width: 800, height: 600 });
   await run("views.open('one', 'a-plugin://one/index.html')");
   await run("views.place('one', { top: 0, right: 0, bottom: 0, width: 300 }, [])");
   await eventually(async () => expect(await run("events")).toContain("view: here"));

@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { vi } from "vitest";
-import type { Desktop, DesktopOptions } from "./desktop";
+import type { Desktop, DesktopOptions, DesktopWindow, WindowOptions } from "./desktop";
 import { startDesktop } from "./start-desktop";
 
 const SOURCE = import.meta.dirname;
@@ -70,6 +70,19 @@ export async function prepareDesktop(
       await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
+}
+
+/** Opens "page.html" and waits until it has loaded. */
+export async function openPage(
+  desktop: Desktop,
+  { preload }: TestDesktop,
+  bounds?: WindowOptions["bounds"],
+): Promise<DesktopWindow> {
+  const page = { page: "page.html", preload, background: "#ffffff" };
+  const window = desktop.createWindow({ ...page, ...(bounds && { bounds }) });
+  window.on("ready", () => window.show());
+  await new Promise<void>((resolve) => window.on("loaded", resolve));
+  return window;
 }
 
 export const eventually = (check: () => unknown) => vi.waitFor(check);
