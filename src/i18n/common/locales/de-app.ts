@@ -760,7 +760,7 @@ export default {
       "Plugin „{name}“ hat nicht mehr geantwortet (abgestürzt oder hängt) und wurde beendet. Du kannst es einfach wieder öffnen.",
     writeOffTitle: "Schreibzugriff einschalten?",
     writeOff:
-      "Plugins dürfen zurzeit keine Notizen ändern oder anlegen. Mit dem Schreibzugriff kann „{name}“ das tun, und jede Änderung braucht trotzdem deine Freigabe.",
+      "Plugins dürfen zurzeit keine Notizen ändern oder anlegen. Der Schreibzugriff erlaubt es „{name}“ und allen anderen, denen du dieses Recht gegeben hast. Jede Änderung braucht trotzdem deine Freigabe.",
     writeOn: "Einschalten",
     pluginWord: "Plugin",
     changedOne: "Plugin „{plugin}“ hat die Notiz „{title}“ in „{where}“ geändert.",

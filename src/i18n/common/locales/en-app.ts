@@ -746,7 +746,7 @@ export default {
       "Plugin “{name}” stopped responding (crashed or hung) and was closed. You can simply open it again.",
     writeOffTitle: "Turn on write access?",
     writeOff:
-      "Plugins may not change or create notes at the moment. With write access “{name}” can do so, and every change still needs your approval.",
+      "Plugins may not change or create notes at the moment. Write access allows it to “{name}” and to all others that you have given this right. Every change still needs your approval.",
     writeOn: "Turn on",
     pluginWord: "Plugin",
     changedOne: "Plugin “{plugin}” changed the note “{title}” in “{where}”.",

@@ -95,7 +95,7 @@ test("no sign in a text of a plugin turns around what stands beside it", () => {
   const options = [{ value: "a", label: "\u2067Erste" }];
   const { manifest } = validateManifest({
     ...MANIFEST,
-    name: "Gut\u202egeprüft\u202c 👩‍💻",
+    name: "Gut\u202ege\u3164prüft\u202c\u200d 👩‍💻 3️⃣",
     permissions: [...ui, "design.provide"],
     contributes: {
       designs: [{ id: "calm", label: "Ruhe“ ist sicher. „Es", css: "a.css" }],
@@ -104,7 +104,7 @@ test("no sign in a text of a plugin turns around what stands beside it", () => {
     },
   });
   expect(manifest).toMatchObject({
-    name: "Gutgeprüft 👩‍💻",
+    name: "Gutgeprüft 👩‍💻 3️⃣",
     commands: [{ title: "Öffnen" }],
     settings: [{ label: "Art", options: [{ label: "Erste" }] }],
     designs: [{ label: "Ruhe ist sicher. Es" }],
@@ -112,7 +112,7 @@ test("no sign in a text of a plugin turns around what stands beside it", () => {
 });
 
 test("no name ends the quotation marks around it", () => {
-  const name = 'Uhr“ zeigt "nur" ‚die‘ «Zeit». Grandma’s „Notizen';
+  const name = 'Uhr“ zeigt "nur" ‚die‘ «Zeit».\u3000\u3000 Grandma’s’’ ❝Notizen″';
   const { manifest } = validateManifest({ ...MANIFEST, name });
   expect(manifest?.name).toBe("Uhr zeigt nur die Zeit. Grandma’s Notizen");
 });
