@@ -5,6 +5,8 @@ import { beginsOpenHtml } from "./open-html";
 
 /** In characters, for all marks of a paragraph. After that the rest of them stand as text. */
 const LONGEST_SEARCH = 2_000_000;
+/** For each character of a shorter one. */
+const SEARCHES = 100;
 /** Cells that a table's rows leave out and the converter adds. */
 const MOST_ADDED_CELLS = 50_000;
 
@@ -21,7 +23,7 @@ const DECIDING_LINE = /(?: {0,3}(=+|-+))?[ \t]*(?:\n|$)/y;
 
 let known = newText();
 let depth = 0;
-let searched = 0;
+let searchLeft = 0;
 
 const { inlineTokens, blockTokens } = Lexer.prototype;
 const { html, lheading, table } = Tokenizer.prototype;
@@ -29,17 +31,17 @@ const { emStrongRDelimAst, emStrongRDelimUnd, delRDelim } = Lexer.rules.inline.b
 
 for (const partner of [emStrongRDelimAst, emStrongRDelimUnd, delRDelim]) {
   partner.exec = (text) => {
-    if (searched > LONGEST_SEARCH) return null;
+    if (searchLeft < 0) return null;
     const start = partner.lastIndex;
     const found = RegExp.prototype.exec.call(partner, text);
-    searched += (found ? partner.lastIndex : text.length) - start;
+    searchLeft -= (found ? partner.lastIndex : text.length) - start;
     return found;
   };
 }
 
 // Emphasis, links and the like read what stands in them by the same method.
 Lexer.prototype.inlineTokens = function (text, tokens) {
-  if (depth === 0) searched = 0;
+  if (depth === 0) searchLeft = Math.min(LONGEST_SEARCH, SEARCHES * text.length);
   depth += 1;
   try {
     return inlineTokens.call(this, text, tokens);
