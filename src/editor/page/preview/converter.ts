@@ -19,6 +19,7 @@ const TEXT_ELEMENTS =
   "(code|pre|title|textarea|script|style|xmp|plaintext|iframe|noembed|noframes|template)";
 const TEXT_ELEMENT = new RegExp(`^<${TEXT_ELEMENTS}\\b`, "i");
 const TEXT_ELEMENT_END = new RegExp(`</${TEXT_ELEMENTS}`, "g");
+const COMMENT = /<!--(?:-?>|[\s\S]*?-->)/g;
 /** Long enough to be worth a step, short enough not to be felt. */
 const PIECE_LENGTH = 8000;
 const LONGEST_LIST = 200;
@@ -130,7 +131,8 @@ function previewRenderer(placeholders: Placeholders): Renderer {
   renderer.def = function ({ tokens }: Tokens.Def & { tokens?: Token[] }) {
     return tokens ? `<p>${this.parser.parseInline(tokens)}</p>\n` : "";
   };
-  renderer.html = ({ text, block }) => (block ? showOpenHtml(text) : text);
+  // The sanitiser takes its time to remove each comment.
+  renderer.html = ({ text, block }) => (block ? showOpenHtml(text) : text).replace(COMMENT, "");
   renderer.checkbox = ({ checked }) => `${taskCheckbox(placeholders, checked)} `;
   return renderer;
 }
