@@ -102,29 +102,30 @@ export function rulesAfterMove(
   to: string,
   { keepsFormer }: { keepsFormer: boolean },
 ): PluginAccessRules {
+  const [former, formerName] = [`${fold(from)}/`, fold(nameOf(from))];
+  const losesName = (rule: string) => rule === formerName && formerName !== fold(nameOf(to));
+  const isAffected = (rule: string) =>
+    `${rule.replace(/^\//, "")}/`.startsWith(former) || losesName(rule);
+  // Of ten thousand moves in a sync, few are about hidden notes.
+  if (![...rules.folders, ...rules.notes].some((rule) => isAffected(fold(rule)))) return rules;
+
   const depth = from.split("/").length;
-  const placeAfter = (path: string): string | undefined => {
+  const follow = (rule: string, asRule = (place: string) => place): string[] => {
+    const path = rule.replace(/^\//, "");
     const place = [to, ...path.split("/").slice(depth)].join("/");
-    const isMoved = `${fold(path)}/`.startsWith(`${fold(from)}/`) && normalizePath(place) !== null;
-    return isMoved ? place : undefined;
-  };
-  const follow = (rule: string, place: string | undefined): string[] => {
-    if (place === undefined) return [rule];
-    return keepsFormer ? [rule, place] : [place];
+    const isMoved = `${fold(path)}/`.startsWith(former) && normalizePath(place) !== null;
+    if (!isMoved) return [rule];
+    return keepsFormer ? [rule, asRule(place)] : [asRule(place)];
   };
   const folderAlone = (path: string) => (path.includes("/") ? path : `/${path}`);
   const followFolder = (rule: string): string[] => {
-    if (rule.includes("/")) {
-      const place = placeAfter(rule.replace(/^\//, ""));
-      return follow(rule, place && folderAlone(place));
-    }
-    const losesName = fold(rule) === fold(nameOf(from)) && fold(rule) !== fold(nameOf(to));
-    return losesName ? [rule, folderAlone(to)] : [rule];
+    if (rule.includes("/")) return follow(rule, folderAlone);
+    return losesName(fold(rule)) ? [rule, folderAlone(to)] : [rule];
   };
   return normalizeRules({
     ...rules,
     folders: rules.folders.flatMap(followFolder),
-    notes: rules.notes.flatMap((rule) => follow(rule, placeAfter(rule))),
+    notes: rules.notes.flatMap((rule) => follow(rule)),
   });
 }
 

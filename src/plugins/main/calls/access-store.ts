@@ -54,6 +54,8 @@ export function followMovesElsewhere(
   projectPath: string,
   moves: readonly { oldRelPath: string; newRelPath: string }[],
 ): void {
+  const before = readAccessRules(projectPath);
+  if (before.folders.length + before.notes.length === 0) return;
   const places = new Set<string>();
   for (const { oldRelPath, newRelPath } of moves) {
     places.add(JSON.stringify([oldRelPath, newRelPath]));
@@ -61,7 +63,6 @@ export function followMovesElsewhere(
     const isNew = from && to && !existsSync(join(projectPath, to));
     if (isNew) places.add(JSON.stringify([from, to]));
   }
-  const before = readAccessRules(projectPath);
   let rules = before;
   for (const place of places) {
     const [from, to] = JSON.parse(place);
