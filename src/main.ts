@@ -23,6 +23,7 @@ import { connectPacks, type Packs } from "./looks/main/connect-packs";
 import { noteRequests } from "./note/main/note-requests";
 import { overviewRequests } from "./overview/main/overview-requests";
 import { accessRules, followMovesElsewhere } from "./plugins/main/calls/access-store";
+import { followHiddenTexts } from "./plugins/main/calls/hidden-texts";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
 import { rebuildIndex } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
@@ -209,6 +210,7 @@ function startFeatures(
     onProjectConfigLoaded,
     passwords,
     followMoves: followMovesElsewhere,
+    followTexts: followHiddenTexts,
   };
 
   const requests: AnswersOfAllFeatures = {

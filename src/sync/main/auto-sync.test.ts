@@ -55,6 +55,7 @@ beforeEach(async () => {
     onProjectConfigLoaded: () => {},
     passwords,
     followMoves: () => {},
+    followTexts: () => async () => {},
   };
   resetSyncRuntimeStatus(getMainWindow);
 });

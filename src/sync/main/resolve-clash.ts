@@ -76,7 +76,7 @@ async function listSide({ client, remotePath, remote }: Sides): Promise<RemoteFi
 }
 
 async function fetchFiles(
-  { client, projectPath, remotePath }: Sides,
+  { client, projectPath, relPath, remotePath, onText }: Sides,
   files: RemoteFile[],
   target: string,
 ): Promise<void> {
@@ -84,6 +84,9 @@ async function fetchFiles(
   for (const file of files) {
     if (!file.filename.startsWith(top)) throw new Error(tMain("err.sync.invalidPath"));
     const content = await downloadVerified(client, file.filename, file);
-    writeWikiFile(projectPath, target + file.filename.slice(top.length), content);
+    const inside = file.filename.slice(top.length);
+    // It may stay there, or get the place of what loses.
+    for (const path of [target, relPath]) await onText(path + inside, content);
+    writeWikiFile(projectPath, target + inside, content);
   }
 }

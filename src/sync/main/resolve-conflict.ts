@@ -24,6 +24,7 @@ import { entryOf, explainRefusal } from "./sync-actions";
 import { isExcluded } from "./sync-classify";
 import { loadManifest, type ManifestEntry, saveManifest } from "./sync-manifest";
 import { resolveSyncLocalPath, writeWikiFile } from "./sync-paths";
+import type { FollowTexts } from "./sync-run";
 import { isFolder, readLocalState } from "./sync-sides";
 import {
   currentSyncStatus,
@@ -40,6 +41,7 @@ export interface Sides {
   /** The server's spelling. */
   remotePath: string;
   remote: RemoteState | null;
+  onText: ReturnType<FollowTexts>;
 }
 
 const RESOLUTIONS = { "keep-local": keepLocal, "keep-remote": keepRemote, "keep-both": keepBoth };
@@ -51,7 +53,8 @@ export async function resolveConflict(
   {
     getCurrentProject,
     getMainWindow,
-  }: Pick<SyncSurroundings, "getCurrentProject" | "getMainWindow">,
+    followTexts,
+  }: Pick<SyncSurroundings, "getCurrentProject" | "getMainWindow" | "followTexts">,
 ): Promise<ResolutionResult> {
   const { url, username = "", password = "", allowSelfSigned, relPath = "", resolution } = request;
   const known = currentSyncStatus().conflicts.find((conflict) => conflict.relPath === relPath);
@@ -80,7 +83,8 @@ export async function resolveConflict(
   if (!resolve) {
     throw new Error(tMain("err.sync.unknownResolution", { resolution: String(resolution) }));
   }
-  const sides = { client, projectPath, relPath, remotePath, remote };
+  const onText = followTexts(projectPath);
+  const sides = { client, projectPath, relPath, remotePath, remote, onText };
   const isClash = remote?.isFolder || isFolder(resolveSyncLocalPath(projectPath, relPath));
   const settled = isClash ? resolveClash(sides, resolution as ConflictResolution) : resolve(sides);
   const entry = await settled.catch((error) => {
@@ -144,9 +148,12 @@ async function keepBoth(sides: Sides): Promise<ManifestEntry | null> {
   }
 }
 
-async function downloadRemote({ client, remotePath, remote }: Sides): Promise<Buffer> {
+async function downloadRemote(sides: Sides): Promise<Buffer> {
+  const { client, relPath, remotePath, remote, onText } = sides;
   await assertRemoteWithinLimit(client, remotePath);
-  return downloadVerified(client, remotePath, remote);
+  const content = await downloadVerified(client, remotePath, remote);
+  await onText(relPath, content);
+  return content;
 }
 
 function markResolved(relPath: string, getMainWindow: SyncSurroundings["getMainWindow"]): void {

@@ -56,6 +56,8 @@ export interface SyncPlace {
   sent: SentTexts;
   /** Where another device has moved files, by their old paths. */
   moved: ReadonlyMap<string, string>;
+  /** Hears each text that comes from the server before it is written. */
+  onText?: ((relPath: string, content: Buffer) => Promise<void>) | undefined;
 }
 
 /** What the manifest is to hold for the file from now on, or the conflict that leaves it as it is. */
@@ -204,6 +206,7 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
     if (isSameState(current, remote)) throw error;
     return changedThere(place, { ...file, remote: current });
   }
+  await place.onText?.(path, content);
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   const localPath = resolveSyncLocalPath(projectPath, path);
   // Such a server may have taken another device's text for the one that was sent from here.

@@ -66,6 +66,7 @@ beforeEach(async () => {
     getCurrentProject: () => ({ path: openPath, config: {} }),
     getMainWindow: () => window,
     followMoves: () => {},
+    followTexts: () => async () => {},
     onProjectConfigLoaded: () => {},
     passwords: createSyncPasswords(keychain, userData),
   };

@@ -101,6 +101,7 @@ async function settleConflict(
   const surroundings = {
     getCurrentProject: () => ({ path: null, config: null }),
     getMainWindow: () => undefined,
+    followTexts: () => async () => {},
   };
   const request = { ...connection, relPath, resolution };
   expect(await resolveConflict(wiki, request, surroundings)).toEqual({ success: true });
@@ -216,8 +217,16 @@ describe.each([
       moves = told;
       expect(Object.keys(notesOf(wiki))).toContain("Haus/Garten/N0.md");
     };
+    const followTexts: SyncRunOptions["followTexts"] = () => async (path, text) => {
+      expect(Object.keys(notesOf(other))).not.toContain(path);
+      expect(String(text)).toBe(notesOf(one)[path]);
+      heard += 1;
+    };
+    let heard = 0;
     // The user may have decided so before the other device had sent all of it.
-    const result = await sync(other, {}, { followMoves, missingFiles: "restore" });
+    const options = { followMoves, followTexts, missingFiles: "restore" } as const;
+    const result = await sync(other, {}, options);
+    expect(heard).toBe(14);
     expect(result).toMatchObject({ uploaded: 0, downloaded: 14, conflicts: [] });
     expect(moves.at(-1)).toEqual({ oldRelPath: "Haus", newRelPath: "Wohnung und Umgebung" });
     expect(moves).toHaveLength(15);

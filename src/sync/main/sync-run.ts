@@ -74,6 +74,7 @@ export interface SyncRunOptions {
   onFileChanged?: () => void;
   onProjectConfigLoaded?: ProjectConfigListener | undefined;
   followMoves?: FollowMoves;
+  followTexts?: FollowTexts | undefined;
 }
 
 /**
@@ -83,12 +84,18 @@ export interface SyncRunOptions {
  */
 export type FollowMoves = (projectPath: string, moves: readonly PathMove[]) => void;
 
+/** For one operation. The answer hears each text that comes from the server before it is written. */
+export type FollowTexts = (
+  projectPath: string,
+) => (relPath: string, content: Buffer) => Promise<void>;
+
 /** Call it while holding the sync lock. What is finished when it breaks off stays finished. */
 export async function performSyncAll(
   connection: SyncConnection,
   options: SyncRunOptions = {},
 ): Promise<SyncResult> {
-  const { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded, followMoves } = options;
+  const { missingFiles, onProgress, onFileChanged, onProjectConfigLoaded } = options;
+  const { followMoves, followTexts } = options;
   const { projectPath, url, username, password, allowSelfSigned } = connection;
   const client = createSecureWebDavClient(url, username, password, allowSelfSigned);
   const target = syncTargetId(url, username);
@@ -135,6 +142,7 @@ export async function performSyncAll(
     keepsDeleted,
     sent,
     moved,
+    onText: followTexts?.(projectPath),
   };
   const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };
   const unfinished = new Set<string>();

@@ -18,7 +18,12 @@ import { MissingFilesError } from "./mass-deletion";
 import { saveOpenNote } from "./open-note";
 import { statusOf } from "./remote-files";
 import { isSyncInProgress } from "./sync-lock";
-import { type FollowMoves, performSyncAll, type SyncConnection } from "./sync-run";
+import {
+  type FollowMoves,
+  type FollowTexts,
+  performSyncAll,
+  type SyncConnection,
+} from "./sync-run";
 import { redactUrlCredentials } from "./webdav-client";
 
 const MAX_SYNC_HISTORY = 20;
@@ -36,6 +41,7 @@ export interface SyncSurroundings {
   getMainWindow: () => DesktopWindow | undefined;
   onProjectConfigLoaded?: ProjectConfigListener;
   followMoves: FollowMoves;
+  followTexts: FollowTexts;
 }
 
 const runtime = {
@@ -108,10 +114,12 @@ export function trackSyncProject(
 /** One sync, with its status and its line in the history. Call it while holding the sync lock. */
 export async function runSyncWithStatus(
   connection: SyncConnection,
-  { getCurrentProject, getMainWindow, onProjectConfigLoaded, followMoves }: SyncSurroundings,
+  surroundings: SyncSurroundings,
   missingFiles?: MissingDecision,
 ): Promise<SyncResult> {
   const { projectPath } = connection;
+  const { getCurrentProject, getMainWindow, onProjectConfigLoaded } = surroundings;
+  const { followMoves, followTexts } = surroundings;
   const isStale = trackSyncProject(getCurrentProject, projectPath);
   const update = (changes: Partial<SyncStatus>) => {
     if (!isStale()) updateSyncStatus(changes, getMainWindow);
@@ -132,6 +140,7 @@ export async function runSyncWithStatus(
       onFileChanged,
       onProjectConfigLoaded,
       followMoves,
+      followTexts,
     });
     const conflicts = tagConflicts(result.conflicts, projectPath);
     const { uploaded, downloaded, deletedLocal, deletedRemote } = result;

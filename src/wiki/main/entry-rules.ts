@@ -1,8 +1,10 @@
 // What the user has laid down for entries outside the wiki's folder, by path or by tag, holds for every new
 // path and tag as well. It does so before an entry gets them, so that nobody finds it without.
 import { messageOf } from "../../basics/common/errors";
+import { ownValue } from "../../basics/common/objects";
+import { readProjectConfig } from "./project";
 import { readTrashIndex, trashDirOf } from "./trash-index";
-import { entryExists, resolveSafe } from "./wiki-paths";
+import { entryExists, isNoteName, resolveSafe } from "./wiki-paths";
 
 export interface EntryRules {
   /**
@@ -46,10 +48,12 @@ export function copyRules(projectPath: string, from: string, to: string): void {
   rules.followPath(projectPath, from, to);
 }
 
-/** Also by what would come back there from the trash. */
+/** Also by what would come back there from the trash, or from a device that knows a category by its old name. */
 function isTaken(projectPath: string, relPath: string): boolean {
   try {
     if (entryExists(resolveSafe(projectPath, relPath))) return true;
+    const server = ownValue(ownValue(readProjectConfig(projectPath), "sync"), "url");
+    if (server && !isNoteName(relPath)) return true;
     const trashed = readTrashIndex(trashDirOf(projectPath)).values();
     return [...trashed].some(({ originalRelPath }) => originalRelPath === relPath);
   } catch {

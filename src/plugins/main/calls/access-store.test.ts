@@ -150,6 +150,14 @@ test("a rule follows to the new name alone, and one whose note is gone stays", a
   });
 });
 
+test("what another device still sends to the old name of a category is hidden there", async () => {
+  const { wiki, request } = start();
+  wiki.write(".wiki-config.json", '{"sync":{"url":"https://example.org/wiki"}}');
+  await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+  wiki.write("Haus/Geld/neu.md", "geheim");
+  expect(visible(wiki).map(({ relPath }) => relPath)).not.toContain("Haus/Geld/neu.md");
+});
+
 test("whoever read the notes while an entry moved on with its rules reads them again", async () => {
   const { wiki, request } = start();
   let reads = 0;
