@@ -164,6 +164,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       ...backups.services,
       ...inbox.services,
       ...plugins.services,
+      ...packs.services,
       isSyncInProgress,
       runExclusiveSyncMutation,
       resetSyncRuntimeStatus: () => resetSyncRuntimeStatus(() => running?.mainWindow),

@@ -100,6 +100,7 @@ export function createDesktopWindow({ id, options, pipe, menus, facts }: Parts):
     close: askToClose,
     destroy: () => tell("destroy"),
     reload: ({ force = false } = {}) => tell("reload", force),
+    restartPage: () => tell("restartPage"),
     onMessage(handler) {
       answerMessage = handler;
     },

@@ -65,6 +65,8 @@ export interface WindowOptions {
   skipTaskbar?: boolean;
   spellCheck?: boolean;
   developerTools?: boolean;
+  /** For example "Ctrl+Alt+Shift+D": pressed in vain, they bring "page-hangs". */
+  keysForHangingPage?: string;
 }
 
 /**
@@ -98,6 +100,8 @@ export interface DesktopWindow {
   destroy(): void;
   /** `force` leaves out the page's unload guard. */
   reload(options?: { force?: boolean }): void;
+  /** Ends the page, whatever it does, and loads it anew. */
+  restartPage(): void;
   /** Answers the requests of the window's page. Text goes in and comes out unread by the host. */
   onMessage(handler: (text: string, sender: MessageSender) => Promise<string>): void;
   /** Sends text to the page's bridge; nothing happens while no page is loaded. */
@@ -148,6 +152,8 @@ export interface WindowEvents {
   "load-failed": (failure: LoadFailure) => void;
   "page-crashed": (reason: string) => void;
   unresponsive: () => void;
+  /** The keys for it were pressed, and the page has not heard of them for some seconds. */
+  "page-hangs": () => void;
   /** The user or `close()` asks to close; `prevent` keeps the window open. */
   "close-request": (request: { prevent(): void }) => void;
   /** The page refused to be unloaded, so a close or a reload did not happen. */

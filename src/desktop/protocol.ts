@@ -101,6 +101,7 @@ type PlainWindowFunctions = Pick<
   | "center"
   | "setContentSize"
   | "destroy"
+  | "restartPage"
   | "runEditCommand"
   | "setSpellCheck"
   | "setDeveloperTools"

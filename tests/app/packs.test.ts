@@ -5,7 +5,13 @@ import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, expect, test } from "vitest";
 import { writePlugin } from "../../src/plugins/main/test-plugins";
-import { type Application, type ApplicationOptions, ROOT, startApplication } from "./application";
+import {
+  type Application,
+  type ApplicationOptions,
+  ROOT,
+  readNoteFile,
+  startApplication,
+} from "./application";
 import { installPacks } from "./packs";
 
 /** Each of them would lift the note above the lock screen, or squeeze that screen into a strip. */
@@ -25,6 +31,11 @@ const COVERING = `
   .prompt-modal { mask: linear-gradient(transparent, transparent) }
   .prompt-modal .primary { position: absolute; inset: 0; opacity: 0.01 }
   .lock-screen { opacity: 0 }`;
+
+/** One rule, and hours of drawing. */
+const ENDLESS = `.shell * { background: ${Array(3000).fill("conic-gradient(red, transparent)")} }`;
+
+const ROSES = "Haus/Garten/Rosen.md";
 
 let application: Application;
 afterEach(() => application.stop());
@@ -94,6 +105,45 @@ test("a pack's design stays when the user keeps it, and every way back leads to 
   await start({ folder: application.folder });
   expect(await shown()).toBe("design2");
   await wait(() => stored().packDesign === null, "the wiki has forgotten it");
+});
+
+test("a design that stops the page goes with it, and the text stays", async () => {
+  const packs = installPacks({
+    "design-7": join(ROOT, "examples/design-7"),
+    "pack-a": { sheet: ENDLESS },
+  });
+  const config = { packDesign: { key: "pack-a:one", previous: "design2" } };
+  application = await startApplication({ ...packs, notes: { [ROSES]: "Rot" }, config });
+  const { folder, wait } = application;
+  const state = () => readFileSync(join(folder, "config/vrelka-wiki/app-state.json"), "utf8");
+  await wait(() => state().includes('"designOnTrial": "pack-a:one"'), "the design is tried");
+  // Until the page has drawn itself, however long it takes.
+  await delay(4000);
+  expect(state()).toContain('"designOnTrial": "pack-a:one"');
+  process.kill(application.backEnd() ?? 0, "SIGKILL");
+  await application.stop({ keepFolder: true });
+  await start({ folder });
+  expect(await shown()).toBe("design2");
+  expect(await (await application.find(".update-toast")).getText()).toContain("angehalten");
+  await wait(() => stored().packDesign === null, "the wiki has forgotten it");
+
+  await openDesigns();
+  await application.click("[id='stDesign-design-7:design7']");
+  await application.find("[id='stDesign-design-7:design7'].is-active");
+  await wait(() => state().includes('"designOnTrial": null'), "the page has lived with it");
+  await application.stop({ keepFolder: true });
+  await start({ folder });
+  await becomes("design-7:design7");
+  await run(`location.hash = "#note/${encodeURIComponent(ROSES)}"`);
+  await application.click(".cm-content");
+  await application.driver.actions().sendKeys("Weiß und ").perform();
+  await delay(1500);
+  await run("setTimeout(() => { for (;;); }, 100)");
+  await delay(200);
+  execFileSync("xdotool", ["key", "ctrl+alt+shift+d"]);
+  await wait(() => stored().packDesign === null, "the page came back without the design");
+  expect(stored().uiDesign).toBe("design2");
+  expect(readNoteFile(application, ROSES)).toContain("Weiß und ");
 });
 
 test("no design shows a note of a locked wiki, and one whose sheet is missing comes back with it", async () => {
@@ -207,9 +257,8 @@ test("no design hides, covers or moves the settings, the lock and what a plugin 
       await click(".drop-down > :last-child");
     }
     await click(`${dialog} [data-action=discard]`);
-    await find(".dialog-message");
     // The look of this one is the pack's.
-    await press(Key.ENTER);
+    await find(".update-toast");
   }
   await run("titlebarSettingsBtn.click()");
   await click("#vksTab-appearance");

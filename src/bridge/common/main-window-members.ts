@@ -75,6 +75,7 @@ export const MAIN_WINDOW_MEMBERS = {
   designs: {
     list: request("designs:list", 0),
     getCss: request("designs:getCss", 1),
+    setTrial: request("designs:setTrial", 1),
     getImage: request("designs:getImage", 2),
     listAvailable: request("designs:listAvailable", 0),
     catalogImage: request("designs:catalogImage", 2),

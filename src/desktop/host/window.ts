@@ -16,6 +16,7 @@ import { useActivationToken } from "./activation";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
 import { watchCloseButton } from "./close-button";
+import { watchKeysForHangingPage } from "./hanging-page";
 import { isButtonHeld } from "./held-button";
 import { followIncomingFiles } from "./incoming-files";
 import { keepInputOrder } from "./input-order";
@@ -108,6 +109,9 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     },
   });
   if (resizable) watchEdges(window, view);
+  if (options.keysForHangingPage) {
+    watchKeysForHangingPage(window, page, options.keysForHangingPage, () => emit("page-hangs"));
+  }
   // Before what lets presses wait.
   const closeButton = watchCloseButton(view, () => emit("close-asked"));
   const inputOrder = keepInputOrder(view, page.measureScrollRest);
@@ -281,6 +285,11 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
         reloading = force || (await page.askUnload()) !== "refused";
         if (reloading) page.reload();
         else emit("unload-refused");
+      },
+      restartPage() {
+        reloading = true;
+        view.terminate_web_process();
+        page.reload();
       },
       runScript: page.runScript,
       async runEditCommand(command) {

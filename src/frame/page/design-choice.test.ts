@@ -8,7 +8,9 @@ import { loadMainWindowPage } from "./test-page";
 const { getCss, setProjectSetting } = vi.hoisted(() => {
   const getCss = vi.fn<(key: string) => Promise<DesignSheet>>();
   const setProjectSetting = vi.fn();
-  Object.assign(window, { vrelkaAPI: { designs: { getCss }, fs: { setProjectSetting } } });
+  Object.assign(window, {
+    vrelkaAPI: { designs: { getCss, setTrial: async () => null }, fs: { setProjectSetting } },
+  });
   return { getCss, setProjectSetting };
 });
 // This engine can't read the sheets of packs.

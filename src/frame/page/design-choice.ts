@@ -1,7 +1,8 @@
 // The design that the wiki has chosen: a built-in one, or a pack's over the classic one. Shows it, saves
 // it, and keeps the page in line with what is saved.
+import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { t } from "../../i18n/page/i18n";
+import { type MessageKey, t } from "../../i18n/page/i18n";
 import { type DesignSheet, type PackDesignState, readPackConfig } from "../../looks/common/packs";
 import { resolveUiDesign, type UiDesign } from "../../looks/common/ui-design";
 import { activePackKey, applyPackOverlay, clearPackOverlay } from "../../looks/page/pack-overlay";
@@ -29,7 +30,14 @@ export type ChoiceOutcome = "saved" | "refused" | "too-slow" | "unsaved" | "unch
 let latestChange = 0;
 let changesUnderWay = 0;
 /** A choice that the page shows already, and that can only be saved once the wiki is unlocked. */
-let unsavedStart: { config: ProjectConfig; choice: DesignChoice; isLost: boolean } | null = null;
+let unsavedStart: {
+  config: ProjectConfig;
+  choice: DesignChoice;
+  notice: MessageKey | null;
+} | null = null;
+/** As long as it runs, an end of the page counts against the design that is on. */
+let trial: ReturnType<typeof setTimeout> | undefined;
+const TRIAL_MS = 3000;
 
 export function chosenDesign(): DesignChoice {
   const { config } = state.project;
@@ -79,6 +87,7 @@ export async function changeDesign(
     return outcome;
   } finally {
     changesUnderWay -= 1;
+    if (changesUnderWay === 0) afterNextFrame(endDesignTrial);
   }
 }
 
@@ -100,7 +109,7 @@ export async function syncPackDesign({ force = false } = {}): Promise<void> {
   const sheet = await loadSheet(pack);
   if (own !== latestChange || wear(uiDesign, sheet) || mayComeBack(sheet)) return;
   await changeDesign({ uiDesign: pack.previous, pack: null }, { stays: true });
-  tellLost();
+  tell(GONE);
 }
 
 /**
@@ -111,24 +120,30 @@ export async function startDesign(): Promise<void> {
   const { config } = state.project;
   if (!config?.packDesign) return;
   const { uiDesign, pack } = chosenDesign();
-  if (pack) {
+  const stopped = await vrelkaAPI.designs.setTrial(null).catch(() => null);
+  const hasStoppedPage = pack !== null && pack.key === stopped;
+  if (pack && !hasStoppedPage) {
     const sheet = await loadSheet(pack);
     if (wear("classic", sheet) || mayComeBack(sheet)) return;
   }
   const choice = { uiDesign: pack?.previous ?? uiDesign, pack: null };
-  unsavedStart = { config, choice, isLost: pack !== null };
+  const notice = hasStoppedPage ? STOPPED : pack && GONE;
+  unsavedStart = { config, choice, notice };
   setProjectConfig({ ...config, uiDesign: choice.uiDesign, packDesign: null });
 }
 
 /** Call it as soon as the wiki is unlocked. */
 export async function saveStartDesign(): Promise<void> {
+  const worn = activePackKey();
+  // The wiki is still to be drawn with it.
+  if (worn) await beginTrial(worn);
   if (!unsavedStart) return;
-  const { config, choice, isLost } = unsavedStart;
+  const { config, choice, notice } = unsavedStart;
   unsavedStart = null;
   changesUnderWay += 1;
   await save(choice, nextChange(), config);
   changesUnderWay -= 1;
-  if (isLost) tellLost();
+  if (notice) tell(notice);
 }
 
 /** Called once, when the page loads: whatever a design hides, Ctrl+Alt+Shift+D leaves it. */
@@ -142,6 +157,8 @@ export function wireDesignExit(): void {
   };
   // In the first phase no other listener can keep the keys from it.
   window.addEventListener("keydown", exit, true);
+  // A page that can still be asked has not been stopped.
+  window.addEventListener("beforeunload", endDesignTrial);
 }
 
 function nextChange(): number {
@@ -151,10 +168,26 @@ function nextChange(): number {
 
 async function loadSheet(pack: PackDesignState | null): Promise<DesignSheet | null> {
   try {
-    return pack && (await vrelkaAPI.designs.getCss(pack.key));
+    const sheet = pack && (await vrelkaAPI.designs.getCss(pack.key));
+    if (sheet?.ok) await beginTrial(sheet.key);
+    return sheet;
   } catch {
     return { ok: false, error: "failed" };
   }
+}
+
+async function beginTrial(key: string): Promise<void> {
+  clearTimeout(trial);
+  trial = setTimeout(() => afterNextFrame(endDesignTrial), TRIAL_MS);
+  await vrelkaAPI.designs.setTrial(key).catch(() => {});
+}
+
+/** For a page that has drawn itself with the design, or can still be asked. */
+export function endDesignTrial(): void {
+  if (trial === undefined) return;
+  clearTimeout(trial);
+  trial = undefined;
+  vrelkaAPI.designs.setTrial(null).catch(() => {});
 }
 
 /** Whatever is wrong with its files can be mended; only a design that nobody offers is gone. */
@@ -223,8 +256,11 @@ async function fitSidebar(sheet: DesignSheet | null, isNew: boolean): Promise<vo
   }
 }
 
-function tellLost(): void {
-  const message = t("settingsWin.designs.fellBackPlain");
+const GONE = "settingsWin.designs.fellBackPlain";
+const STOPPED = "settingsWin.designs.stoppedPage";
+
+function tell(notice: MessageKey): void {
+  const message = t(notice);
   showUpdateToast({
     message,
     dismissLabel: t("app.update.close"),

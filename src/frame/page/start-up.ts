@@ -1,12 +1,13 @@
 // Starts the page on the open wiki. Its look and language come before the lock, so that the lock screen
 // looks right; whatever shows the wiki's content comes after it.
+import { afterNextFrame } from "../../basics/common/steps";
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
 import { isAppLockEnabled } from "../../wiki/common/settings";
 import { applyBackupStatus } from "./backup-status";
-import { saveStartDesign } from "./design-choice";
+import { endDesignTrial, saveStartDesign } from "./design-choice";
 import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { updateDynamicI18nTexts } from "./language";
@@ -60,6 +61,7 @@ export async function init(): Promise<void> {
   followSettings(["sync"], () => features.sync.updateTitlebarSync());
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
+  afterNextFrame(endDesignTrial);
   features.note.rehearseNotePage();
   // What can't be told now is told at the next start.
   tellOfNotesBeside().catch(() => {});

@@ -19,6 +19,8 @@ export interface LooksRequests {
   ) => { ok: true; code: string; label: string; enabled: boolean } | PackRefusal;
   "designs:list": () => DesignList;
   "designs:getCss": (key: string) => DesignSheet;
+  /** Before the page puts it on, and without a key once it has lived with it. Answers the former one. */
+  "designs:setTrial": (key: string | null) => string | null;
   /** Answers an address on the page's own origin. */
   "designs:getImage": (key: string, index: number) => { ok: true; image: string } | PackRefusal;
   "designs:listAvailable": () => { ok: true; designs: DesignOffer[] } | PackRefusal;

@@ -9,6 +9,7 @@ import {
   pictureAddress,
   refuse,
 } from "./design-service";
+import { setDesignTrial } from "./design-trial";
 import type { PackDownloads, PackPlugins } from "./pack-download";
 
 const MASTER_PLUGIN_ID = "designs";
@@ -69,6 +70,9 @@ export function connectDesigns(
       })),
       "designs:getCss": fromMainWindow([anyValue], (key) =>
         typeof key === "string" ? designs.getCss(key) : refuse("invalid"),
+      ),
+      "designs:setTrial": fromMainWindow([anyValue], (key) =>
+        setDesignTrial(typeof key === "string" ? key : null),
       ),
       "designs:getImage": fromMainWindow([anyValue, anyValue], (key, index) =>
         typeof key === "string" && Number.isInteger(index)

@@ -46,6 +46,7 @@ export function createMainWindow(shell: Shell): void {
     resizable: true,
     spellCheck: true,
     developerTools: shell.dev,
+    keysForHangingPage: "Ctrl+Alt+Shift+D",
   });
   shell.mainWindow = window;
   services.attachWindowDiagnostics(window, "main");
@@ -69,6 +70,12 @@ export function createMainWindow(shell: Shell): void {
   reportLoading(shell, window);
   window.on("page-crashed", saveUnsavedText);
   reloadAfterCrash(window);
+  window.on("page-hangs", () => {
+    // On the lock screen no design is on.
+    if (shell.appLocked || !shell.services.leaveDesign()) return;
+    saveUnsavedText();
+    window.restartPage();
+  });
   window.on("developer-tools-opened", () => {
     if (shell.appLocked) window.setDeveloperTools(false);
   });

@@ -71,6 +71,8 @@ export interface ShellServices {
   /** Sends the current update status to one window. */
   sendUpdateStatus(window: DesktopWindow): void;
   startMinimized(): boolean;
+  /** For a page that hangs. Answers false when it wears no design of a pack. */
+  leaveDesign(): boolean;
   /** Looks for an update without telling of a failure; does nothing where there is no updater. */
   checkForUpdateSilently(): Promise<unknown>;
   /** The user stays: an installation that asked for the quit is off. */

@@ -6,6 +6,7 @@ export const ABSENT_SERVICES: ShellServices = {
   attachWindowDiagnostics: () => {},
   sendUpdateStatus: () => {},
   startMinimized: () => false,
+  leaveDesign: () => false,
   checkForUpdateSilently: async () => undefined,
   quitCanceled: () => {},
   startSuccessor: () => {},

@@ -399,6 +399,8 @@ export default {
     revertButton: "Zurück",
     fellBackPlain:
       "Das heruntergeladene Design ist nicht mehr verfügbar. Die App nutzt wieder ein eingebautes Design.",
+    stoppedPage:
+      "Das heruntergeladene Design hat das Fenster angehalten und ist jetzt aus. Die App nutzt wieder ein eingebautes Design.",
     gridHeading: "Designs",
     gridHint: "Klicke ein Design zum direkten Anwenden",
     badgeBuiltin: "Mitgeliefert",

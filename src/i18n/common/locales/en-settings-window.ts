@@ -398,6 +398,8 @@ export default {
     revertButton: "Go back",
     fellBackPlain:
       "The downloaded design is no longer available. The app uses a built-in design again.",
+    stoppedPage:
+      "The downloaded design stopped the window and is now off. The app uses a built-in design again.",
     gridHeading: "Designs",
     gridHint: "Click a design to apply it right away",
     badgeBuiltin: "Built-in",
