@@ -1,4 +1,5 @@
 // Searching from the title bar in the running application.
+import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, readNoteFile, startApplication } from "./application";
@@ -100,4 +101,13 @@ test("the list goes when the focus does, and no shortcut waits for it", async ()
   await wait(isOpen, "the list is back");
   await press(Key.ESCAPE);
   await wait(async () => !(await isOpen()), "Escape closes the list");
+
+  // Whoever goes on writing has no use for it.
+  await click("#navSearch");
+  await driver.executeScript("searchFilterBtn.click()");
+  await find("#searchFilterReset");
+  await driver.executeScript("document.querySelector('.cm-content').click()");
+  await wait(() => driver.executeScript("return searchFilterPanel.hidden"), "the panel is gone");
+  await delay(500);
+  expect(await isOpen()).toBe(false);
 });

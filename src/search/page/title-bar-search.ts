@@ -4,7 +4,7 @@ import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
 import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";
-import { focusedElement, isComposing, isFocusReturning } from "../../frame/page/focus";
+import { focusedElement, isComposing, isFocusReturning, isTextEntry } from "../../frame/page/focus";
 import { isPageCovered } from "../../frame/page/menus/commands";
 import { navigateTo } from "../../frame/page/routes/router";
 import { updateBurgerButtonLabel } from "../../frame/page/sidebar";
@@ -15,6 +15,7 @@ import { closeFilterPanel, openFilterPanel, updateFilterUi, wireFilterPanel } fr
 import {
   currentQuery,
   hasActiveFilters,
+  hideFilterPanelOnly,
   resyncOpenSearchOverlays,
   SEARCH_PAGE_SIZE,
   searchBox,
@@ -75,7 +76,10 @@ export function wireTitleBarSearch(): void {
   document.addEventListener("click", (event) => {
     if (isInSearch(event)) return;
     closeSearchDropdown();
-    if (searchBox.filterPanelOpen) closeFilterPanel();
+    if (!searchBox.filterPanelOpen) return;
+    // Whoever goes on in a text has no use for the results.
+    if (isTextEntry(event.target)) hideFilterPanelOnly();
+    else closeFilterPanel();
   });
   // Without the focus the list would only keep the page's shortcuts from working.
   document.addEventListener("focusin", (event) => {
