@@ -12,6 +12,8 @@ import {
 const SETTLING_TIME = 700;
 /** Its own font changes the height of the box. */
 const FONT_TIME = 300;
+/** What doesn't fit into its line goes on below the text, not below this sign. */
+const POINT = "• ";
 
 document.addEventListener("DOMContentLoaded", () => void start(), { once: true });
 
@@ -81,9 +83,15 @@ function buildText(id: string, text: string, grave = ""): HTMLElement {
 
 function buildLine(text: string, grave: string): HTMLElement {
   const line = document.createElement("span");
-  line.classList.toggle("point", text.startsWith("• "));
+  const isPoint = text.startsWith(POINT);
+  if (isPoint) {
+    const point = document.createElement("span");
+    point.textContent = POINT;
+    line.className = "point";
+    line.append(point);
+  }
   const [first = "", ...others] = grave ? text.split(grave) : [text];
-  line.append(first);
+  line.append(isPoint ? first.slice(POINT.length) : first);
   for (const part of others) {
     const mark = document.createElement("strong");
     mark.textContent = grave;
