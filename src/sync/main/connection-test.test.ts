@@ -1,5 +1,6 @@
+import { PassThrough } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { testConnection } from "./connection-test";
 import { startTestServer, TEST_USER, type TestServer } from "./test-server";
@@ -49,6 +50,32 @@ test("does not wait for a silent server for ever", async () => {
   const credentials = { ...TEST_USER, url: silent.url, allowSelfSigned: true };
   await expect(testConnection(credentials, 200)).rejects.toThrow(tMain("err.sync.noAnswer"));
   await silent.stop();
+});
+
+test("leaves a server whose answer is single bytes, and goes on with a slow one", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const client = createSecureWebDavClient(server.url, TEST_USER.username, TEST_USER.password, true);
+  server.onRequest = undefined;
+  await client.putFileContents("/langsam.md", "Text");
+  for (const [length, isLeft] of [
+    [1, true],
+    [20_000, false],
+  ] as const) {
+    const pieces = new PassThrough();
+    server.onRequest = () => pieces;
+    const answer = client.getFileContents("/langsam.md").then(
+      () => false,
+      () => true,
+    );
+    for (let minute = 0; minute < 6; minute += 1) {
+      pieces.write(Buffer.alloc(length));
+      await delay(50);
+      vi.advanceTimersByTime(60_000);
+    }
+    pieces.end();
+    expect(await answer).toBe(isLeft);
+  }
 });
 
 test.each([

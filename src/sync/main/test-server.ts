@@ -21,13 +21,14 @@ export interface TestServer {
   /**
    * Sees each request first. It may wait or change what the server holds; "lost" cuts the connection
    * before the server has done anything, "unanswered" after that, and a number is the answer. An address
-   * sends the client there, and an "endless" answer goes on until the client has enough.
+   * sends the client there, an "endless" answer goes on until the client has enough, and a stream is the
+   * answer's text.
    */
   onRequest?: (request: IncomingMessage) => Promise<Interference> | Interference;
   stop(): Promise<void>;
 }
 
-type Interference = "lost" | "unanswered" | "endless" | number | URL | undefined;
+type Interference = "lost" | "unanswered" | "endless" | number | URL | Readable | undefined;
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
 const APACHE_MODULES = "/usr/lib/apache2/modules";
@@ -175,6 +176,7 @@ async function serve(answer: Answer): Promise<TestServer> {
       return response.writeHead(307, { location: interference.href }).end();
     }
     if (interference === "endless") return void Readable.from(zeros()).pipe(response);
+    if (interference instanceof Readable) return void interference.pipe(response);
     if (interference === "unanswered") response.end = () => response.destroy();
     answer(request, response);
   };

@@ -16,6 +16,8 @@ const LONGEST_STATE = 1024 * 1024;
 const LONGEST_ADDRESS = 2048;
 const LONGEST_MESSAGE = 4000;
 const LONGEST_SILENCE = 120_000;
+/** An answer that brings less in this time, and again in the next, would go on for days. */
+const LEAST_PROGRESS = 16 * 1024;
 const basePaths = new WeakMap<WebDAVClient, string>();
 
 // An answer that never ends would fill the memory. What tells of one file is also read in one go.
@@ -74,15 +76,15 @@ export function basePathOf(client: WebDAVClient): string {
   return decodeURIComponent(basePaths.get(client) ?? "/");
 }
 
-/** Uses one connection for many requests, and gives up on a server that has fallen silent. */
+/** Uses one connection for many requests, and gives up on a server that has fallen silent or nearly so. */
 function createAgent(options: AgentOptions): Agent {
   const agent = new Agent({ ...options, keepAlive: true, timeout: LONGEST_SILENCE });
+  const restarts = new WeakMap<object, () => void>();
   const connect = agent.createConnection;
   agent.createConnection = (...details) => {
-    const socket = connect.apply(agent, details);
-    socket?.once("timeout", () => {
-      socket.destroy(Object.assign(new Error("Timeout"), { code: "ETIMEDOUT" }));
-    });
+    const socket = connect.apply(agent, details) as Socket | undefined;
+    socket?.once("timeout", () => giveUp(socket));
+    if (socket) restarts.set(socket, watchProgress(socket));
     return socket;
   };
   // Between two requests a connection lives only as long as the server says.
@@ -90,8 +92,35 @@ function createAgent(options: AgentOptions): Agent {
   agent.reuseSocket = (socket, request) => {
     reuse.call(agent, socket, request);
     (socket as Socket).setTimeout(LONGEST_SILENCE);
+    restarts.get(socket)?.();
   };
   return agent;
+}
+
+/**
+ * Answers what is to be called for each further request. While a large file is being sent, no answer comes at
+ * all.
+ */
+function watchProgress(socket: Socket): () => void {
+  let read = 0;
+  let wasSlow = false;
+  const watch = setInterval(() => {
+    const received = socket.bytesRead - read;
+    const isSlow = received > 0 && received < LEAST_PROGRESS;
+    if (isSlow && wasSlow) giveUp(socket);
+    read = socket.bytesRead;
+    wasSlow = isSlow;
+  }, LONGEST_SILENCE).unref();
+  socket.once("close", () => clearInterval(watch));
+  return () => {
+    read = socket.bytesRead;
+    wasSlow = false;
+    watch.refresh();
+  };
+}
+
+function giveUp(socket: Socket): void {
+  socket.destroy(Object.assign(new Error("Timeout"), { code: "ETIMEDOUT" }));
 }
 
 /** Redirects are followed, and would take the text of notes along, in the clear even. */
