@@ -2,6 +2,17 @@
 import { textOf, titleText } from "../common/notes";
 import { sanitizeName } from "./wiki-paths";
 
+/** To the millisecond. */
+const EXACT_TIME = /^\d{4}-\d\d-\d\dT.*\.\d{3}Z$/;
+
+/**
+ * The time when a note was made, which stays in its head whatever becomes of its name and its text. Others
+ * can have it only if a program has made many at once. Nothing when it is less exact.
+ */
+export function exactTimeOf(created: unknown): string | undefined {
+  return typeof created === "string" && EXACT_TIME.test(created) ? created : undefined;
+}
+
 /** A list, or a text with commas; anything that is no text or number gives no tag. */
 export function normalizeTags(value: unknown): string[] {
   const parts = typeof value === "string" ? value.split(",") : Array.isArray(value) ? value : [];

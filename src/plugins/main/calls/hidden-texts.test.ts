@@ -46,7 +46,11 @@ test.each<[string, string, string, boolean]>([
 
 test("what another device adds to a category that it is renaming is hidden like the others", async () => {
   const wiki = createTestWiki({ "Haus/Geld/Konto.md": note(at(1), "Konto") });
-  writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"] }));
-  await followHiddenTexts(wiki.path)("Haus/Bank/Konto.md", Buffer.from(note(at(1), "Konto")));
+  // The first one may have been known by its size already.
+  writeAccessRules(
+    wiki.path,
+    normalizeRules({ folders: ["Haus/Geld"], notes: ["Haus/Bank/Giro.md"] }),
+  );
+  await followHiddenTexts(wiki.path)("Haus/Bank/Giro.md", Buffer.from(note(at(1), "Konto")));
   expect(isBlocked({ relPath: "Haus/Bank/neu.md" }, readAccessRules(wiki.path))).toBe(true);
 });

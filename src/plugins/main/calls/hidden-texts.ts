@@ -1,18 +1,17 @@
 // Texts that plugins must not see stay hidden when another device sends them for another path: one that two
 // notes have swapped, that has come back, or that got a new name and more text at once.
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { parentOf } from "../../../basics/common/paths";
 import { noteBodyVersion } from "../../../wiki/main/note-files";
 import { parseNoteText } from "../../../wiki/main/note-text";
+import { exactTimeOf } from "../../../wiki/main/note-values";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { readTrashIndex, trashDirOf } from "../../../wiki/main/trash-index";
 import { loadNotes } from "../../../wiki/main/wiki-listing";
 import { isNoteName } from "../../../wiki/main/wiki-paths";
 import { createBlocker, isBlocked } from "./access-rules";
 import { followMovesElsewhere, readAccessRules, writeAccessRules } from "./access-store";
-
-/** To the millisecond, so that no other note has it. */
-const EXACT_TIME = /^\d{4}-\d\d-\d\dT.*\.\d{3}Z$/;
 
 /** Answers what is to hear of each text before it is written. It knows those that are hidden when it hears the first. */
 export function followHiddenTexts(
@@ -23,12 +22,14 @@ export function followHiddenTexts(
     hidden ??= findHiddenTexts(projectPath);
     const sign = isNoteName(relPath) && signOfText(String(content));
     const place = sign ? (await hidden).get(sign) : undefined;
-    const isOpen = () => !isBlocked({ relPath }, readAccessRules(projectPath));
-    if (!place || !isOpen()) return;
-    // Others may follow it into a new category.
-    followMovesElsewhere(projectPath, [{ oldRelPath: place, newRelPath: relPath }]);
-    if (!isOpen()) return;
+    if (!place) return;
+    const [oldRelPath, newRelPath] = [parentOf(place), parentOf(relPath)];
+    // Others will follow it into a new category.
+    if (oldRelPath && newRelPath && !existsSync(join(projectPath, newRelPath))) {
+      followMovesElsewhere(projectPath, [{ oldRelPath, newRelPath }]);
+    }
     const rules = readAccessRules(projectPath);
+    if (isBlocked({ relPath }, rules)) return;
     writeAccessRules(projectPath, { ...rules, notes: [...rules.notes, relPath] });
   };
 }
@@ -51,11 +52,10 @@ async function findHiddenTexts(projectPath: string): Promise<Map<string, string>
         signOf(created, () => document.body),
         relPath,
       );
-    else if (isExact(created)) visible.push(created);
+    else visible.push(exactTimeOf(created) ?? "");
   }
-  // Some programs give many notes the same time.
-  for (const time of visible) hidden.delete(time);
-  hidden.delete("");
+  // Some programs give many notes the same time. An empty text says nothing.
+  for (const time of ["", ...visible]) hidden.delete(time);
   return hidden;
 }
 
@@ -86,13 +86,9 @@ function signOfText(text: string): string {
   }
 }
 
-/** When a note was made stays in its head, whatever becomes of its name and its text. */
 function signOf(created: unknown, readBody: () => string): string {
-  if (isExact(created)) return created;
+  const time = exactTimeOf(created);
+  if (time) return time;
   const body = readBody();
   return body.trim() && noteBodyVersion(body);
-}
-
-function isExact(created: unknown): created is string {
-  return typeof created === "string" && EXACT_TIME.test(created);
 }
