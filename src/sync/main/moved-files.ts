@@ -4,6 +4,9 @@ import { groupBy } from "../../basics/common/objects";
 import { nameOf, parentOf } from "../../basics/common/paths";
 import { categoryFieldsIn } from "../../wiki/main/category-fields";
 import type { PathMove } from "../../wiki/main/config-follow-up";
+import { exactTimeOf } from "../../wiki/main/note-values";
+import { getSearchDocuments } from "../../wiki/main/search-documents";
+import { loadNotes } from "../../wiki/main/wiki-listing";
 import { foldersOf, type SyncFile } from "./sync-sides";
 
 export type Side = "local" | "remote";
@@ -25,11 +28,18 @@ type Sign<Mark> = (path: string, mark: Mark) => string;
 
 /**
  * What has moved on this side since the last sync, by what is known before anything is read: such files
- * have the same name in another folder, or the same size.
+ * have the same name in another folder, or the same size. Those that came `early` are known by their texts.
  */
-export function findMoves(side: Side, files: readonly SyncFile[]): Moves {
+export function findMoves(
+  side: Side,
+  files: readonly SyncFile[],
+  early: readonly PathMove[] = [],
+): Moves {
   const missing = findMissing(side, files);
-  const gone = missing.map(({ path, entry }) => ({ path, mark: entry?.remoteSize ?? 0 }));
+  const known = new Set(early.map(({ oldRelPath }) => oldRelPath));
+  const gone = missing
+    .filter(({ path }) => !known.has(path))
+    .map(({ path, entry }) => ({ path, mark: entry?.remoteSize ?? 0 }));
   const arrived = files.flatMap(({ path, entry, [side]: state }) =>
     !entry && state ? [{ path, mark: state.size }] : [],
   );
@@ -41,7 +51,31 @@ export function findMoves(side: Side, files: readonly SyncFile[]): Moves {
     (path, size) => `${size} ${extname(path)}`,
     (path, size) => `${size - sizeOfNames(path)} ${extname(path)}`,
   ]);
-  return { files: moved, folders: findMovedFolders(side, files, missing, moved) };
+  const all = [...early, ...moved];
+  return { files: all, folders: findMovedFolders(side, files, missing, all) };
+}
+
+/**
+ * While another device was still sending what it had moved, an earlier sync may have brought some of it: such
+ * a note stands here twice, and now goes from its old place.
+ */
+export async function findEarlyMoves(
+  projectPath: string,
+  files: readonly SyncFile[],
+): Promise<PathMove[]> {
+  const missing = new Set(findMissing("remote", files).map(({ path }) => path));
+  if (missing.size === 0) return [];
+  const since = await loadNotes(projectPath);
+  const notes = getSearchDocuments(projectPath, since);
+  const staying = groupBy(
+    notes.filter(({ relPath }) => !missing.has(relPath)),
+    ({ created }) => exactTimeOf(created),
+  );
+  return notes.flatMap((gone) => {
+    const time = missing.has(gone.relPath) && exactTimeOf(gone.created);
+    const same = time ? staying.get(time)?.find(({ body }) => body === gone.body) : undefined;
+    return same ? [{ oldRelPath: gone.relPath, newRelPath: same.relPath }] : [];
+  });
 }
 
 export function findMovedTexts(
@@ -112,7 +146,10 @@ function findMovedFolders(
   if (moves.length === 0) return [];
   const gone = countByFolder(missing);
   const left = countByFolder(files.filter((file) => file[side]));
-  const former = countByFolder(files.filter((file) => file.entry || file[otherSideOf(side)]));
+  const arrived = new Set(moves.map(({ newRelPath }) => newRelPath));
+  const former = countByFolder(
+    files.filter((file) => (file.entry || file[otherSideOf(side)]) && !arrived.has(file.path)),
+  );
   const keyOf = ({ oldRelPath, newRelPath }: PathMove) => `${oldRelPath}\0${newRelPath}`;
   const folders = new Map<string, PathMove>();
   for (const [key, same] of groupBy(moves.flatMap(foldersAround), keyOf)) {

@@ -7,6 +7,7 @@ import { nameOf } from "../../basics/common/paths";
 import { takeTurns } from "../../basics/main/turns";
 import { type PathMove, syncConfigOnPathMutation } from "../../wiki/main/config-follow-up";
 import { noteBodyVersion, readNoteRaw } from "../../wiki/main/note-files";
+import { exactTimeOf } from "../../wiki/main/note-values";
 import type { ProjectConfigListener } from "../../wiki/main/project";
 import { deleteFromTrash, updateTrashPathsOnMove } from "../../wiki/main/trash";
 import { trashDirOf } from "../../wiki/main/trash-index";
@@ -39,13 +40,20 @@ export async function finishMoves(
 ): Promise<MovedElsewhere[]> {
   if (gone.size === 0 || arrived.size + moved.length === 0) return [];
   const trash = trashDirOf(projectPath);
+  const placeInTrash = (path: string) => join(trash, gone.get(path) ?? "");
+  const placeInWiki = (path: string) => resolveSyncLocalPath(projectPath, path);
   const trashed = [...gone.keys()].filter((path) => gone.get(path) !== undefined);
   for (const { newRelPath } of moved) arrived.delete(newRelPath);
   const returned = findMovedTexts(
-    await readTexts(trashed, (path) => join(trash, gone.get(path) ?? "")),
-    await readTexts([...arrived], (path) => resolveSyncLocalPath(projectPath, path)),
+    await readTexts(trashed, placeInTrash),
+    await readTexts([...arrived], placeInWiki),
   );
-  const files = [...moved, ...returned];
+  const known = new Set(returned.flatMap((move) => [move.oldRelPath, move.newRelPath]));
+  const rewritten = await findRewritten(
+    trashed.filter((path) => !known.has(path)).map((path) => [path, placeInTrash(path)]),
+    [...arrived].filter((path) => !known.has(path)).map((path) => [path, placeInWiki(path)]),
+  );
+  const files = [...moved, ...returned, ...rewritten];
   const folders = renamed.filter(({ oldRelPath }) => isWhollyGone(oldRelPath, before, gone));
   const others = files.filter((file) => !folders.some((folder) => isPartOf(file, folder)));
   const emptied = folders.filter(({ oldRelPath }) =>
@@ -55,7 +63,9 @@ export async function finishMoves(
   for (const { oldRelPath, newRelPath } of emptied) {
     updateTrashPathsOnMove(projectPath, oldRelPath, newRelPath);
   }
-  const copies = returned.flatMap(({ oldRelPath }) => gone.get(oldRelPath) ?? []);
+  const copies = [...returned, ...rewritten].flatMap(
+    ({ oldRelPath }) => gone.get(oldRelPath) ?? [],
+  );
   try {
     deleteFromTrash(projectPath, copies);
   } catch (error) {
@@ -65,6 +75,41 @@ export async function finishMoves(
     oldRelPath,
     relPath: newRelPath,
   }));
+}
+
+/** Notes that have got more text besides a new place: there, no line of the former one is missing. */
+async function findRewritten(
+  gone: readonly [path: string, place: string][],
+  arrived: readonly [path: string, place: string][],
+): Promise<PathMove[]> {
+  const former = new Map<string, { path: string; body: string }>();
+  const moves: PathMove[] = [];
+  const nextTurn = takeTurns();
+  for (const [path, place] of gone) {
+    await nextTurn();
+    const note = readDatedNote(place);
+    if (note) former.set(note.time, { path, body: note.body });
+  }
+  for (const [path, place] of former.size > 0 ? arrived : []) {
+    await nextTurn();
+    const note = readDatedNote(place);
+    const old = note && former.get(note.time);
+    if (!old) continue;
+    const lines = new Set(note.body.split(/\r?\n/));
+    const isWhole = old.body.split(/\r?\n/).every((line) => lines.has(line));
+    if (isWhole) moves.push({ oldRelPath: old.path, newRelPath: path });
+  }
+  return moves;
+}
+
+function readDatedNote(place: string): { time: string; body: string } | undefined {
+  try {
+    const { frontmatter, body, damage } = readNoteRaw(place);
+    const time = damage ? undefined : exactTimeOf(frontmatter.created);
+    return time ? { time, body } : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 export function holdSameText(projectPath: string, path: string, otherPath: string): boolean {

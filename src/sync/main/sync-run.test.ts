@@ -658,6 +658,44 @@ describe("any server", () => {
     expect(config.categoryIcons).toEqual({ "B/neu.md": "🌹" });
   });
 
+  test("a category that another device is still renaming is not left behind, nor in the trash", async () => {
+    const text = (n: number) => `---\ncreated: 2026-12-31T10:00:00.${100 + n}Z\n---\nNotiz`;
+    const files = Array.from({ length: 4 }, (_, n) => [`Alt/N${n}.md`, text(n)]);
+    const one = newWiki(Object.fromEntries(files));
+    const other = newWiki({ ".wiki-config.json": '{"categoryIcons":{"Alt":"🌹"}}' });
+    await sync(one);
+    await sync(other);
+    renameSync(join(one, "Alt"), join(one, "Neu"));
+    renameSync(join(one, "Neu/N3.md"), join(one, "Neu/Drei.md"));
+    let deletions = 0;
+    server.onRequest = ({ method }) =>
+      method === "DELETE" && deletions++ === 0 ? "lost" : undefined;
+    await expect(sync(one)).rejects.toThrow();
+    server.onRequest = undefined;
+    expect(await sync(other)).toMatchObject({ downloaded: 4, deletedLocal: 0 });
+    await sync(one);
+    expect(await sync(other)).toMatchObject({ deletedLocal: 4, conflicts: [] });
+    expect(notesOf(other)).toEqual(notesOf(one));
+    expect(readdirSync(other)).not.toContain("Alt");
+    expect(readdirSync(other)).not.toContain(".wiki-trash");
+    expect(readFileSync(join(other, ".wiki-config.json"), "utf8")).toContain('"Neu": "🌹"');
+  });
+
+  test("a note that got a new name and more text leaves nothing in the trash, one that lost text does", async () => {
+    const head = (n: number) => `---\ncreated: 2026-12-31T10:00:00.00${n}Z\n---\n`;
+    const one = newWiki({ "A/a.md": `${head(1)}eins\nzwei`, "A/b.md": `${head(2)}drei\nvier` });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    for (const name of ["a.md", "b.md"]) rmSync(join(one, "A", name));
+    write(one, "A/Mehr.md", `${head(1)}eins\nneu\nzwei`);
+    write(one, "A/Weniger.md", `${head(2)}vier, und noch mehr Text`);
+    await sync(one);
+    await sync(other);
+    expect(notesOf(other)).toEqual(notesOf(one));
+    expect(trashOf(other)).toEqual(["b.md", "trash-index.json"]);
+  });
+
   test("another server folder deletes nothing", async () => {
     const wiki = newWiki({ "a.md": "a", "b.md": "b" });
     await sync(wiki);

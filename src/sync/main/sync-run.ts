@@ -8,7 +8,7 @@ import type { ProjectConfigListener } from "../../wiki/main/project";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
-import { findMoves, findPatient } from "./moved-files";
+import { findEarlyMoves, findMoves, findPatient } from "./moved-files";
 import {
   isOversizedRemote,
   isSameState,
@@ -108,7 +108,7 @@ export async function performSyncAll(
   const nextTurn = takeTurns();
   const files = matchSides(wiki.files, server.files, known);
   await nextTurn();
-  const there = findMoves("remote", files);
+  const there = findMoves("remote", files, await findEarlyMoves(projectPath, files));
   const here = findMoves("local", files);
   refuseMassDeletion(files, there.files, missingFiles);
   const moves = [...there.files, ...here.files, ...there.folders, ...here.folders];
