@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
+import { watchWriting } from "./attention";
 import { startEditorInputBuffer } from "./editor-input-buffer";
 import { loadMainWindowPage } from "./test-page";
 
@@ -27,7 +28,8 @@ test("keeps typed text and leaves everything else alone", () => {
   expect(press("z")).toBe(false);
 });
 
-test("what was typed before a composed letter stands before it", () => {
+test("what was typed before a composed letter stands before it, and counts as written", () => {
+  const hasWritten = watchWriting();
   const before: string[] = [];
   const buffer = startEditorInputBuffer({
     beforeComposing: (typed) => before.push(typed) < 2,
@@ -36,4 +38,5 @@ test("what was typed before a composed letter stands before it", () => {
     document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
   }
   expect([before, buffer.stop()]).toEqual([["a", "b"], "b"]);
+  expect(hasWritten()).toBe(true);
 });
