@@ -73,6 +73,8 @@ const APPROVING = ":is(.primary, .danger):not(:only-child)";
 const activeDialogStack: OpenDialog[] = [];
 /** Who had the focus before a dialog that has just closed: a dialog opened next gives it back. */
 let owedFocus: HTMLElement | null = null;
+/** Gets the focus back with the next frame. */
+let nextFocus: HTMLElement | null = null;
 let dialogId = 0;
 
 export function manageModalDialog(options: ModalDialogOptions): ModalDialogController {
@@ -94,6 +96,7 @@ export function manageModalDialog(options: ModalDialogOptions): ModalDialogContr
     requestClose: (reason) => options.onRequestClose?.(reason),
   };
   owedFocus = null;
+  nextFocus = null;
   describe(dialog, options);
   overlay.toggleAttribute("data-above-lock", options.aboveLock ?? false);
   raiseAboveParent(overlay, options);
@@ -252,11 +255,17 @@ function close(open: OpenDialog, restoreFocus: boolean): void {
   open.overlay.remove();
   uncoverPage(open.overlay);
   if (!focusedElement()) owedFocus = open.returnFocus;
-  if (restoreFocus) requestAnimationFrame(() => giveFocusBack(open.returnFocus));
+  if (!restoreFocus) return;
+  nextFocus = open.returnFocus;
+  requestAnimationFrame(() => giveFocusBack(open.returnFocus));
 }
+
+// Whoever writes on before the next frame writes where they were.
+document.addEventListener("keydown", () => nextFocus && giveFocusBack(nextFocus), true);
 
 function giveFocusBack(target: HTMLElement | null): void {
   owedFocus = null;
+  nextFocus = null;
   if (focusedElement()) return;
   const below = topmostDialog();
   if (!focusAgain(target) && below) focusElement(below.dialog);

@@ -74,6 +74,14 @@ describe("the page behind dialogs", () => {
     },
   );
 
+  it("has the focus again before the first key that follows a dialog", async () => {
+    const dialog = open("a");
+    await nextFrame();
+    dialog.destroy();
+    press("w");
+    expect(document.activeElement?.id).toBe("opener");
+  });
+
   it("gives the focus back over a dialog that replaced another one", async () => {
     const first = showConfirmDialog({ title: "Eins" });
     await nextFrame();
