@@ -160,9 +160,10 @@ test("a new title that is typed while its note gets another place is stored, als
 });
 
 test("an application that is closed in the middle of a change has every word in its notes", async () => {
-  const { backEnd, click, wait } = application;
+  const { backEnd, click, find, wait } = application;
   await openNote(BREAD);
   await wait(async () => (await shownText()).includes("500 g"), "the note is open");
+  await find(".cm-content:focus");
   await propose();
   await slowly(approvePlan, async () => {
     await write(BREAD);

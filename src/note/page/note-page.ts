@@ -12,6 +12,7 @@ import {
   getOpenRelPath,
   isDirty,
   type NoteAhead,
+  notesStand,
   type OpenedNote,
   openNoteInEditor,
   readNoteAhead,
@@ -136,8 +137,8 @@ async function drawNote(
 
   if (page.drawn) {
     if (prepared.ahead) dropNoteAhead(prepared.ahead);
-    const stored = await readNote(relPath);
-    if (!isCurrent()) return;
+    const stored = await readNote(relPath).catch((error) => hasLeft(relPath, error));
+    if (!stored || !isCurrent()) return;
     if (isUpToDate(page, stored)) {
       page.note.frontmatter = stored.frontmatter;
       page.showHeader();
@@ -170,6 +171,13 @@ async function drawNote(
   if (takeViewFocus()) focusCurrentWritingArea();
   // A page that stays is where it was.
   if (opening) restoreScrolling(page);
+}
+
+/** A title that was typed while others changed the notes gives the open one another place at once. */
+async function hasLeft(relPath: string, failure: unknown): Promise<null> {
+  await notesStand();
+  if (getOpenRelPath() === relPath) throw failure;
+  return null;
 }
 
 /** An empty page would look like an empty note, and the editor still holds the one before. */
