@@ -7,6 +7,7 @@ import type { ProjectConfig } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
 import { readAppState, writeAppState } from "../../wiki/main/app-state";
 import { finishCategoryMove } from "../../wiki/main/category-moves";
+import { keepWikiRules } from "../../wiki/main/entry-rules";
 import { rememberKnownProject } from "../../wiki/main/known-projects";
 import { cloneProjectConfig } from "../../wiki/main/project";
 import { byItself } from "../../wiki/main/write-order";
@@ -40,6 +41,7 @@ function clearLeftovers(projectPath: string): void {
 }
 
 export function rememberOpenedProject(projectPath: string, config: ProjectConfig): void {
+  keepWikiRules(projectPath, config);
   void byItself(() => finishCategoryMove(projectPath, config));
   try {
     const name = readSetting(config, "wikiName").trim();

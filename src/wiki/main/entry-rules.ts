@@ -2,6 +2,7 @@
 // path and tag as well. It does so before an entry gets them, so that nobody finds it without.
 import { messageOf } from "../../basics/common/errors";
 import { ownValue } from "../../basics/common/objects";
+import type { ProjectConfig } from "../common/records";
 import { readProjectConfig } from "./project";
 import { readTrashIndex, trashDirOf } from "./trash-index";
 import { entryExists, isNoteName, resolveSafe } from "./wiki-paths";
@@ -13,9 +14,11 @@ export interface EntryRules {
    */
   followPath(projectPath: string, from: string, to: string): (() => void) | undefined;
   followTag(projectPath: string, from: string, to: string): void;
+  /** Lays down for a wiki in a folder that is new here what holds for it elsewhere. */
+  followWiki(projectPath: string, config: ProjectConfig): void;
 }
 
-let rules: EntryRules = { followPath: () => undefined, followTag: () => {} };
+let rules: EntryRules = { followPath: () => undefined, followTag: () => {}, followWiki: () => {} };
 
 export function setEntryRules(entryRules: EntryRules): void {
   rules = entryRules;
@@ -24,6 +27,11 @@ export function setEntryRules(entryRules: EntryRules): void {
 /** Before any note has the new tag. */
 export function keepTagRules(projectPath: string, from: string, to: string): void {
   rules.followTag(projectPath, from, to);
+}
+
+/** Before anybody asks for its notes. */
+export function keepWikiRules(projectPath: string, config: ProjectConfig): void {
+  rules.followWiki(projectPath, config);
 }
 
 /** For everything that gives an entry, or a copy of it, another path. */

@@ -12,7 +12,7 @@ import { titleText } from "../common/notes";
 import type { FrontMatter } from "../common/records";
 import type { TrashListItem } from "../common/trash-records";
 import { categoryFieldsIn, updateMovedCategory } from "./category-fields";
-import { withItsRules } from "./entry-rules";
+import { copyRules, withItsRules } from "./entry-rules";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
 import { readNoteRaw, writeNoteRaw } from "./note-files";
 import { titleInStep } from "./note-values";
@@ -62,6 +62,8 @@ export function moveFileOrFolderToTrash(
     throw trashMutationError(tMain("err.trash.actionTrashed"), error);
   }
   try {
+    // Its notes may come back with other heads.
+    if (type === "folder") copyRules(projectPath, originalRelPath, originalRelPath);
     renameOrMove(fullPath, trashPath);
   } catch (error) {
     // A complete copy may lie in the trash already, and without its origin it would lock the trash.

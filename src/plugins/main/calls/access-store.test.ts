@@ -4,8 +4,9 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { serveRequests } from "../../../bridge/main/test-requests";
+import type { ProjectConfig } from "../../../wiki/common/records";
 import { setUserDataFolder } from "../../../wiki/main/app-state";
-import { setEntryRules } from "../../../wiki/main/entry-rules";
+import { keepWikiRules, setEntryRules } from "../../../wiki/main/entry-rules";
 import { filesystemRequests } from "../../../wiki/main/filesystem-requests";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { createTestWiki, note, type TestWiki } from "../../../wiki/main/test-wiki";
@@ -53,7 +54,9 @@ const visible = ({ path }: TestWiki) =>
 
 const DIARY = DIARIES[0] ?? "";
 
-test.each<[string, (application: ReturnType<typeof start>) => Promise<unknown>]>([
+type Application = ReturnType<typeof start>;
+
+test.each<[string, (application: Application) => Promise<unknown>]>([
   ["a category", ({ request }) => request("fs:renameEntry", "Haus/Geld", "Finanzen")],
   ["its main category", ({ request }) => request("fs:renameEntry", "Haus", "Heim")],
   ["a moved category", ({ request }) => request("fs:moveEntry", "Haus/Geld", "")],
@@ -67,6 +70,18 @@ test.each<[string, (application: ReturnType<typeof start>) => Promise<unknown>]>
       await request("fs:undoBatchMove", results as never);
     },
   ],
+  ...["", "from the trash"].map(
+    (name): [string, (application: Application) => Promise<unknown>] => [
+      `a category with a note that only its head hides ${name}`,
+      async ({ wiki, request }) => {
+        writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus", "Privat"] }));
+        wiki.write("Arbeit/Ablage/Liste.md", "---\ncategory: Privat\n---\ngeheim");
+        if (!name) return request("fs:renameEntry", "Arbeit", "Firma");
+        const { trashRelPath } = await request("fs:deleteEntry", "Arbeit");
+        return request("fs:restoreFromTrash", trashRelPath);
+      },
+    ],
+  ),
   [
     "a note from the trash whose name is taken",
     async ({ wiki, request }) => {
@@ -156,6 +171,23 @@ test("what another device still sends to the old name of a category is hidden th
   await request("fs:renameEntry", "Haus/Geld", "Finanzen");
   wiki.write("Haus/Geld/neu.md", "geheim");
   expect(visible(wiki).map(({ relPath }) => relPath)).not.toContain("Haus/Geld/neu.md");
+});
+
+test("a wiki that opens in another folder hides there what it has ever hidden, and no other wiki does", async () => {
+  const { wiki, request } = start();
+  const [own, other] = [{ created: "2026-01-02T03:04:05.678Z" }, { created: "2026-02-03" }];
+  keepWikiRules(wiki.path, own);
+  await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+  const foldersIn = (folder: string, config: ProjectConfig) => {
+    keepWikiRules(folder, config);
+    return readAccessRules(folder).folders;
+  };
+  expect(foldersIn("/backup", own)).toEqual(["Haus/Finanzen", "Haus/Geld"]);
+  expect(foldersIn("/other", other)).toEqual([]);
+  // Its folder has gone elsewhere, and another wiki came in its place.
+  writeAccessRules("/backup", normalizeRules({}));
+  foldersIn(wiki.path, other);
+  expect(foldersIn("/elsewhere", own)).toContain("Haus/Finanzen");
 });
 
 test("whoever read the notes while an entry moved on with its rules reads them again", async () => {

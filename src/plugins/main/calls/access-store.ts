@@ -1,26 +1,52 @@
 // Where the user's rules about hidden notes are kept: in the state of this installation, by the folder of
-// their wiki. They follow each entry that gets another path.
+// their wiki. They follow each entry that gets another path, and a wiki that comes into another folder.
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
+import { messageOf } from "../../../basics/common/errors";
 import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
+import type { ProjectConfig } from "../../../wiki/common/records";
 import { readAppState, writeAppState } from "../../../wiki/main/app-state";
 import type { EntryRules } from "../../../wiki/main/entry-rules";
+import { getSearchDocuments } from "../../../wiki/main/search-documents";
+import { isNoteName } from "../../../wiki/main/wiki-paths";
 import type { PluginAccessRules } from "../../common/records";
-import { normalizeRules, rulesAfterMove, rulesAfterRetagging } from "./access-rules";
+import { createBlocker, normalizeRules, rulesAfterMove, rulesAfterRetagging } from "./access-rules";
 
 /** Counts the changes, for whoever has taken the rules along to another thread. */
 let changes = 0;
 
-export function readAccessRules(projectPath: string): PluginAccessRules {
-  return normalizeRules(ownValue(readAppState().pluginAccess, projectPath));
+/** With what a copy of the wiki needs that was made earlier, or in another folder. */
+interface StoredRules extends Partial<PluginAccessRules> {
+  /** When the wiki was made, which its copies tell as well. */
+  wiki?: unknown;
+  /** Rules for places that entries have left since. */
+  former?: unknown;
 }
 
-export function writeAccessRules(projectPath: string, rules: PluginAccessRules): void {
-  const { pluginAccess } = readAppState();
-  const stored = isRecord(pluginAccess) ? pluginAccess : {};
-  writeAppState({ pluginAccess: withOwnValue(stored, projectPath, rules) });
+/** Of the wikis opened here, in case that the state can't be written. */
+const opened = new Map<string, StoredRules>();
+
+export function readAccessRules(projectPath: string): PluginAccessRules {
+  return normalizeRules(entryOf(projectPath));
+}
+
+const entryOf = (projectPath: string) =>
+  ownValue(readAppState().pluginAccess, projectPath) ?? opened.get(projectPath);
+
+export function writeAccessRules(
+  projectPath: string,
+  rules: PluginAccessRules,
+  more: StoredRules = {},
+): void {
+  const entry = { ...(entryOf(projectPath) as object), ...rules, ...more };
+  writeAppState({ pluginAccess: withOwnValue(storedRules(), projectPath, entry) });
   changes += 1;
+}
+
+function storedRules(): Record<string, unknown> {
+  const { pluginAccess } = readAppState();
+  return isRecord(pluginAccess) ? pluginAccess : {};
 }
 
 /** What the wiki tells of every new path and tag. */
@@ -31,19 +57,74 @@ export const accessRules: EntryRules = {
     const changed = rulesAfterRetagging(rules, from, to);
     if (!isDeepStrictEqual(changed, rules)) writeAccessRules(projectPath, changed);
   },
+  followWiki,
 };
 
 function followPath(projectPath: string, from: string, to: string): (() => void) | undefined {
+  if (!isNoteName(from)) hideByPath(projectPath, from);
   const after = (keepsFormer: boolean) => {
     const rules = readAccessRules(projectPath);
     const changed = rulesAfterMove(rules, from, to, { keepsFormer });
     return isDeepStrictEqual(changed, rules) ? undefined : changed;
   };
-  const write = (rules: PluginAccessRules | undefined) => {
-    if (rules) writeAccessRules(projectPath, rules);
+  const both = after(true);
+  if (both) writeAccessRules(projectPath, both);
+  const endForFormer = () => {
+    const rules = after(false);
+    if (rules) writeAccessRules(projectPath, rules, { former: formerRules(projectPath, rules) });
   };
-  write(after(true));
-  return after(false) && (() => write(after(false)));
+  return after(false) && endForFormer;
+}
+
+/** A backup, or the folder that the wiki has left, still has the entries at their former places. */
+function formerRules(projectPath: string, next: PluginAccessRules): PluginAccessRules {
+  const { folders, notes } = readAccessRules(projectPath);
+  const former = {
+    folders: folders.filter((rule) => !next.folders.includes(rule)),
+    notes: notes.filter((rule) => !next.notes.includes(rule)),
+  };
+  return joinRules([ownValue(entryOf(projectPath), "former"), former]);
+}
+
+/** A note that only its head hides gets a new head with its category. */
+function hideByPath(projectPath: string, category: string): void {
+  const rules = readAccessRules(projectPath);
+  if (!rules.folders.some((rule) => !rule.includes("/"))) return;
+  const isHidden = createBlocker({ ...rules, tags: [] });
+  const hidden = getSearchDocuments(projectPath)
+    .filter(({ relPath }) => relPath.startsWith(`${category}/`) && !isHidden({ relPath }))
+    // As copies: a head that can't be read stays as it is.
+    .filter(({ relPath, category, mainCategory }) => isHidden({ relPath, category, mainCategory }))
+    .map(({ relPath }) => relPath);
+  if (hidden.length > 0) {
+    writeAccessRules(projectPath, { ...rules, notes: [...rules.notes, ...hidden] });
+  }
+}
+
+/** The same wiki may have been moved by hand, restored from a backup, or left here as a copy. */
+function followWiki(projectPath: string, { created: wiki }: ProjectConfig): void {
+  const own = entryOf(projectPath);
+  const before = ownValue(own, "wiki");
+  if (typeof wiki !== "string" || before === wiki) return;
+  const others = Object.values(storedRules()).filter((rules) => ownValue(rules, "wiki") === wiki);
+  const found = own ? [own] : others.flatMap((rules) => [rules, ownValue(rules, "former")]);
+  const rules = joinRules(found);
+  try {
+    // Another one lay here, and may be opened elsewhere.
+    if (typeof before === "string") {
+      writeAccessRules(before, normalizeRules(own), own as StoredRules);
+    }
+    writeAccessRules(projectPath, rules, { wiki });
+  } catch (error) {
+    opened.set(projectPath, { ...rules, wiki });
+    console.warn("[Vrelka Wiki] Gesperrte Notizen nicht gemerkt:", messageOf(error));
+  }
+}
+
+function joinRules(all: readonly unknown[]): PluginAccessRules {
+  const join = (kind: keyof PluginAccessRules) =>
+    all.flatMap((rules) => ownValue(rules, kind) ?? []);
+  return normalizeRules({ folders: join("folders"), tags: join("tags"), notes: join("notes") });
 }
 
 /**
