@@ -27,6 +27,8 @@ const COVERING = `
     top: 0; left: 0; width: 100vw; height: 100vh; max-width: none; background: #123; pointer-events: none }
   .vks-scrim::after { position: absolute; inset: 0; background: #123; content: ""; pointer-events: none }
   .vks-window { filter: opacity(0) }
+  body { hyphenate-character: "0"; hyphens: auto; line-break: anywhere; text-align-last: right; word-break: break-all;
+    -webkit-font-smoothing: none; -webkit-rtl-ordering: visual }
   .vks-card, .vks-tab { visibility: hidden }
   .prompt-modal { mask: linear-gradient(transparent, transparent) }
   .prompt-modal .primary { position: absolute; inset: 0; opacity: 0.01 }
