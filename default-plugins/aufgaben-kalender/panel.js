@@ -61,7 +61,7 @@ async function read() {
 }
 
 function draw() {
-  drawnDay = today();
+  followDay();
   drawFilters();
   byId("month").ariaPressed = String(view === "month");
   byId("list").ariaPressed = String(view === "list");
@@ -76,8 +76,12 @@ function draw() {
 function followDay() {
   if (drawnDay === today()) return;
   if (selectedDay === drawnDay) selectedDay = today();
+  drawnDay = today();
   composer.nameDay();
-  if (isShown) draw();
+}
+
+function drawNewDay() {
+  if (isShown && drawnDay !== today()) draw();
 }
 
 function drawFilters() {
@@ -373,9 +377,9 @@ VrelkaPlugin.panel.onHide(endPress);
 // Notes change beside the panel: it looks again when the user comes back to it.
 document.documentElement.addEventListener("pointerenter", refresh);
 window.addEventListener("focus", refresh);
-window.addEventListener("focus", followDay);
+window.addEventListener("focus", drawNewDay);
 // A computer that slept through midnight has no other way to hear of it.
-setInterval(followDay, 60_000);
+setInterval(drawNewDay, 60_000);
 
 VrelkaPlugin.on("open-composer", () => composer.open(null));
 VrelkaPlugin.onLanguage(() => {

@@ -180,12 +180,19 @@ test("the form for a new task opens once, and the calendar goes on with the next
     const pressed = () => document.querySelector("#calendar [aria-pressed=true]").id;
     const before = pressed();
     const now = Date;
+    let daysLater = 1;
     window.Date = class extends now {
-      constructor(...given) { super(...(given.length > 0 ? given : [now.now() + 86_400_000])); }
+      constructor(...given) {
+        super(...(given.length > 0 ? given : [now.now() + daysLater * 86_400_000]));
+      }
     };
     window.dispatchEvent(new Event("focus"));
-    return [before !== pressed(), pressed() === "day-" + today(), !!document.querySelector(".late")];`);
-  expect(days).toEqual([true, true, true]);
+    const next = [before !== pressed(), pressed() === "day-" + today()];
+    // Something else has changed just after midnight.
+    daysLater = 2;
+    draw();
+    return [...next, pressed() === "day-" + today(), !!document.querySelector(".late")];`);
+  expect(days).toEqual([true, true, true, true]);
   await driver.switchTo().window(main);
 });
 
