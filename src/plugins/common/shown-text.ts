@@ -27,9 +27,19 @@ export const shownName = (value: unknown): string =>
 /** What two texts have in common that look the same. */
 export const withoutHidden = (text: string): string => text.replace(UNSEEN, "");
 
-/** For texts of notes, which keep all their signs: those that turn the text around are seen as such. */
+/** Letters and signs that are written from right to left, and what lies between them but for digits. */
+const FROM_RIGHT =
+  "[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}]+";
+const RUN_FROM_RIGHT = new RegExp(`${FROM_RIGHT}(?:[\\s\\p{P}]+${FROM_RIGHT})*`, "gu");
+
+/**
+ * For texts of notes, which keep all their signs: those that turn the text around are seen as such. A letter
+ * from the right stands for itself, or the numbers behind it would change places.
+ */
 export const withSeenTurns = (text: string): string =>
-  text.replace(/\p{Bidi_Control}/gu, (sign) => {
-    const code = sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0");
-    return `[U+${code}]`;
-  });
+  text
+    .replace(/\p{Bidi_Control}/gu, (sign) => {
+      const code = sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0");
+      return `[U+${code}]`;
+    })
+    .replace(RUN_FROM_RIGHT, "\u2068$&\u2069");
