@@ -60,23 +60,29 @@ export function removeConfigPaths(config: ProjectConfig, relPath: string): boole
 export interface EntrySettings {
   /** Where the user's order of its folder holds it. */
   place?: number;
-  /** Both by the path below the entry; its own is empty. */
+  /** All by the path below the entry; its own is empty. */
   icons?: Record<string, unknown>;
   orders?: Record<string, unknown>;
+  scrolled?: Record<string, unknown>;
+  collapsed?: string[];
 }
 
 /** To be asked before the entry goes. */
 export function settingsOf(config: ProjectConfig, relPath: string): EntrySettings {
+  const isOwn = (path: unknown) => `${path}/`.startsWith(`${relPath}/`);
+  const below = (path: string) => path.slice(relPath.length);
   const ownPart = (record: unknown) => {
     const entries = Object.entries(isRecord(record) ? record : {});
-    const own = entries.filter(([path]) => `${path}/`.startsWith(`${relPath}/`));
-    return Object.fromEntries(own.map(([path, value]) => [path.slice(relPath.length), value]));
+    const own = entries.filter(([path]) => isOwn(path));
+    return Object.fromEntries(own.map(([path, value]) => [below(path), value]));
   };
   const place = placesInOrder(config, [relPath]).get(relPath);
   return {
     ...(place !== undefined && { place }),
     icons: ownPart(config.categoryIcons),
     orders: ownPart(config.childOrder),
+    scrolled: ownPart(config.noteScrollPositions),
+    collapsed: collapsedIn(config).filter(isOwn).map(below),
   };
 }
 
@@ -84,16 +90,24 @@ export function settingsOf(config: ProjectConfig, relPath: string): EntrySetting
 export function returnSettings(
   config: ProjectConfig,
   relPath: string,
-  { place, icons = {}, orders = {} }: EntrySettings,
+  { place, icons = {}, orders = {}, scrolled = {}, collapsed = [] }: EntrySettings,
 ): void {
   const { parent, name } = placeOf(relPath);
   putInOrder(config, parent, name, place);
-  for (const [key, own] of [["categoryIcons", icons] as const, ["childOrder", orders] as const]) {
+  const records = { categoryIcons: icons, childOrder: orders, noteScrollPositions: scrolled };
+  for (const [key, own] of Object.entries(records)) {
     for (const [path, value] of Object.entries(own)) {
       const record = ownValue(config, key);
       config[key] = withOwnValue(isRecord(record) ? record : {}, relPath + path, value);
     }
   }
+  if (collapsed.length === 0) return;
+  const paths = collapsed.map((path) => relPath + path);
+  config.savedCollapsedGroups = [...new Set([...collapsedIn(config), ...paths])];
+}
+
+function collapsedIn({ savedCollapsedGroups }: ProjectConfig): string[] {
+  return Array.isArray(savedCollapsedGroups) ? savedCollapsedGroups.map(String) : [];
 }
 
 interface ListedChild {

@@ -2,7 +2,7 @@ import { renameSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { readNote } from "../../../wiki/main/notes";
-import { readProjectConfig } from "../../../wiki/main/project";
+import { requireProjectConfig } from "../../../wiki/main/project";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { createTestWiki, type TestWiki } from "../../../wiki/main/test-wiki";
 import { emptyTrash } from "../../../wiki/main/trash";
@@ -37,6 +37,8 @@ function createRandomWiki({ one, below }: Random): TestWiki {
     wikiName: "Test",
     categoryIcons: { "A/B": "b", D: "d", "D/E": "e" },
     childOrder: { "": ["D", "A"], A: ["C", "B"], D: ["E", "F"], "A/B": ["Eis.md", "Alt.md"] },
+    savedCollapsedGroups: ["A/B", "D"],
+    noteScrollPositions: Object.fromEntries(notes.map(([path]) => [path, { editor: 9 }])),
   };
   const files = { ".wiki-config.json": JSON.stringify(config), ...Object.fromEntries(notes) };
   return createTestWiki(files);
@@ -72,12 +74,15 @@ function createRandomActions({ one }: Random, wiki: TestWiki): object[] {
 
 /** What the user sees of the wiki. */
 function stateOf({ path }: TestWiki) {
-  const { categoryIcons, childOrder, customTemplates = [] } = readProjectConfig(path) ?? {};
+  const config = requireProjectConfig(path);
+  const { categoryIcons, childOrder, noteScrollPositions, customTemplates = [] } = config;
+  const collapsed = new Set(config.savedCollapsedGroups as string[]);
   const notes = getSearchDocuments(path).map(({ relPath, title, body }) => {
     const { pinned, archived } = readNote(path, relPath).frontmatter;
     return { relPath, title, body, pinned, archived };
   });
-  return { notes, categoryIcons, childOrder, customTemplates };
+  const settings = { categoryIcons, childOrder, noteScrollPositions, collapsed, customTemplates };
+  return { notes, ...settings };
 }
 
 const CONFIG = {
