@@ -18,7 +18,7 @@ export {
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "./editor-settings";
-export { isPreviewCurrent, whenPreviewIsDrawn } from "./live-preview";
+export { isPreviewCurrent } from "./live-preview";
 export {
   changeStoredTexts,
   followStoredText,
@@ -55,4 +55,4 @@ export {
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
 export { endRehearsal, rehearseOpening } from "./rehearsal";
-export { keepPassage, restorePlace, setSyncScrollEnabled } from "./scroll-sync";
+export { keepPassage, restorePlaces, setSyncScrollEnabled } from "./scroll-sync";

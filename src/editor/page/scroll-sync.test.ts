@@ -1,7 +1,13 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import { keepPreviewInStep, restorePlace, syncScrolling } from "./scroll-sync";
+import { keepPreviewInStep, restorePlaces, syncScrolling } from "./scroll-sync";
 import type { TextPane } from "./text-panes";
+
+const { drawing } = vi.hoisted(() => ({ drawing: { end: Promise.resolve(), isOver: true } }));
+vi.mock("./live-preview", () => ({
+  whenPreviewIsDrawn: (callback: () => void) =>
+    drawing.isOver ? callback() : void drawing.end.then(callback),
+}));
 
 /** The test's document lays nothing out: here all 100 lines are equally high. */
 function pane(height: number): TextPane {
@@ -54,12 +60,23 @@ it("leaves the editor alone when the engine reports late where the preview was p
 
 it("brings both sides back to their own places, also when the editor measures its lines later", async () => {
   const { editor, preview, end } = showPanes(1100, 2100);
-  restorePlace("editor", 500);
-  restorePlace("preview", 700);
-  editor.scrollTop = 498;
+  restorePlaces({ editor: 500, preview: 700 });
+  editor.scrollTop = 350;
   for (const side of [editor, preview]) side.dispatchEvent(new Event("scroll"));
   await new Promise((resolve) => setTimeout(resolve, 100));
   keepPreviewInStep();
-  expect([editor.scrollTop, preview.scrollTop]).toEqual([498, 700]);
+  expect([editor.scrollTop, preview.scrollTop]).toEqual([500, 700]);
+  end();
+});
+
+it("brings no preview back that comes after the reader has scrolled the text", async () => {
+  const { editor, preview, end } = showPanes(1100, 2100);
+  Object.assign(drawing, { isOver: false, end: new Promise((done) => setTimeout(done, 300)) });
+  restorePlaces({ editor: 500, preview: 700 });
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  editor.scrollTop = 0;
+  editor.dispatchEvent(new Event("scroll"));
+  await drawing.end;
+  expect(preview.scrollTop).toBe(0);
   end();
 });

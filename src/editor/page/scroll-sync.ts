@@ -21,7 +21,8 @@ let enabled = true;
 /** The side that the user scrolls; the other one's echo is ignored meanwhile. */
 let leader: Side | null = null;
 let turn = 0;
-let scrolledLast: Side = "editor";
+/** Null as long as both stand at places of their own. */
+let scrolledLast: Side | null = "editor";
 let shown: {
   panes: Panes;
   place: (side: Side, offset: number) => void;
@@ -47,11 +48,22 @@ export function keepPreviewInStep(): void {
   place("preview", offset);
 }
 
-/** Brings a side back to where the reader left it. The other one has a place of its own to return to. */
-export function restorePlace(side: Side, offset: number): void {
-  scrolledLast = "preview";
-  lead("preview", 3);
-  shown?.place(side, offset);
+/** Brings both sides back to where the reader left them, each to a place of its own, unless they scroll first. */
+export function restorePlaces(places: Partial<Record<Side, number>>): void {
+  const own = shown;
+  if (!own) return;
+  const { scroller } = own.panes.preview;
+  const restore = (side: Side) => {
+    const offset = places[side];
+    if (shown === own && typeof offset === "number") own.place(side, offset);
+  };
+  scrolledLast = null;
+  lead("preview", FRAMES_TO_SETTLE, () => restore("editor"));
+  restore("editor");
+  const before = scroller.scrollTop;
+  whenPreviewIsDrawn(() => {
+    if (scrolledLast === null && scroller.scrollTop === before) restore("preview");
+  });
 }
 
 /**

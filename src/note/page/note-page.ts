@@ -18,9 +18,8 @@ import {
   readNoteAhead,
   rehearseOpening,
   restoreEditorViewState,
-  restorePlace,
+  restorePlaces,
   showsNoteVersion,
-  whenPreviewIsDrawn,
 } from "../../editor/page/editor";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
@@ -277,19 +276,12 @@ async function showBacklinks({ note }: ShownPage, isCurrent: () => boolean): Pro
   }
 }
 
-function restoreScrolling({ note, editorContainer, previewContainer }: ShownPage): void {
+function restoreScrolling({ note, editorContainer }: ShownPage): void {
   const { relPath } = note;
-  const isShown = () => getOpenRelPath() === relPath && editorContainer.isConnected;
-  // By then the editor has measured its lines.
+  // By then the editor has measured its first lines.
   afterNextFrame(() => {
     const positions = wikiSetting("noteScrollPositions");
-    if (!isShown() || !Object.hasOwn(positions, relPath)) return;
-    const { editor, preview } = positions[relPath] ?? {};
-    if (typeof editor === "number") restorePlace("editor", editor);
-    const before = previewContainer.scrollTop;
-    whenPreviewIsDrawn(() => {
-      const isUntouched = isShown() && previewContainer.scrollTop === before;
-      if (typeof preview === "number" && isUntouched) restorePlace("preview", preview);
-    });
+    const isShown = getOpenRelPath() === relPath && editorContainer.isConnected;
+    if (isShown && Object.hasOwn(positions, relPath)) restorePlaces(positions[relPath] ?? {});
   });
 }
