@@ -15,7 +15,9 @@ const LONG = Array.from({ length: 200 }, (_, line) => `Zeile ${line}\n`).join(""
 const BOOK = Array.from({ length: 150 }, (_, index) => {
   const words = "Ein Satz mit [einem Link](https://example.org/dessen/adresse/niemand/sieht). ";
   const table = `| a | b |\n|---|---|\n${"| x | y |\n".repeat(index % 5)}\n`;
-  return `## Teil ${index}\n\n${words.repeat(index % 9)}\n\n${table}- eins\n- zwei\n\n`;
+  const folded = `<details>\n<summary>Mehr</summary>\n\n${"Gefaltet\n\n".repeat(30)}</details>\n\n`;
+  const list = index % 3 ? "- eins\n- zwei\n\n" : folded;
+  return `## Teil ${index}\n\n${words.repeat(index % 9)}\n\n${table}${list}`;
 }).join("");
 
 let application: Application;

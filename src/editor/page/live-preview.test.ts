@@ -5,6 +5,7 @@ import {
   closePreview,
   finishPreviewDrawing,
   openPreview,
+  previewBlocks,
   refreshPreview,
   showSearchInPreview,
 } from "./live-preview";
@@ -142,4 +143,32 @@ it("lets other work through while it draws a long note, and shows the newest tex
   refreshPreview();
   await vi.waitFor(() => expect(pane.textContent).toContain("Neu"));
   expect(pane.querySelectorAll(".wiki-link")).toHaveLength(500);
+});
+
+it("knows where the text stands also while it is drawn anew", async () => {
+  const rest = `| a |\n|---|\n| b |\n| c |\n\n${"Eins\nzwei\n\n".repeat(10)}`;
+  show(`Alt\n\n${rest}`);
+  const known = () => previewBlocks().blocks.map(({ line, element }) => [line, element.localName]);
+  expect(known().slice(0, 8)).toEqual([
+    [0, "p"],
+    [2, "table"],
+    [3, "tr"],
+    [4, "tr"],
+    [5, "tr"],
+    [7, "p"],
+    [8, "br"],
+    [10, "p"],
+  ]);
+  const counts: number[] = [];
+  new MutationObserver(() => counts.push(known().length)).observe(pane, {
+    childList: true,
+    subtree: true,
+  });
+  let time = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 5));
+  text = `Neu\n\n${rest}`;
+  refreshPreview();
+  await vi.waitFor(() => expect(pane.textContent).toContain("Neu"));
+  clock.mockRestore();
+  expect(counts[0]).toBe(24);
 });

@@ -10,7 +10,13 @@ import type { GetNoteIndex } from "./component/wikilink-completion";
 import { markMissingPictures, unmarkMissingPictures } from "./missing-pictures";
 import { onPreviewLibraryLoaded } from "./preview/lazy-library";
 import { renderInSteps } from "./preview/render-preview";
-import { type BlockLines, blocksWithin, type LinedBlock, linesOf } from "./preview/source-lines";
+import {
+  type BlockLines,
+  blocksWithin,
+  type DrawnBlocks,
+  type LinedBlock,
+  linesOf,
+} from "./preview/source-lines";
 import { markMatches, removeMarks } from "./search-marks";
 
 /** Where links and pictures lead to. */
@@ -40,6 +46,7 @@ const LONG_TEXT_AHEAD_MS = 20;
 const SHORT_TEXT = 5000;
 /** They scroll by themselves and hold nothing that Tab reaches. */
 const WIDE_BLOCKS = "pre, .math-display, .saeulen-body";
+const NO_BLOCKS: DrawnBlocks = { blocks: [], end: Number.POSITIVE_INFINITY };
 
 let open: {
   pane: HTMLElement;
@@ -54,8 +61,8 @@ let libraries = 0;
 let outdated = false;
 /** The text that everything in the pane comes from; null while some of it comes from an older one. */
 let drawnText: string | null = null;
-/** The pane's blocks, once somebody has asked for them and all are there. */
-let drawn: { lines: BlockLines; blocks?: readonly LinedBlock[] } | null = null;
+/** What the pane shows, with its blocks once somebody has asked for them and all are there. */
+let drawn: { lines: BlockLines; known?: DrawnBlocks } | null = null;
 /** The markup of a long note takes several turns. */
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
@@ -152,14 +159,16 @@ export function whenPreviewIsDrawn(callback: () => void): void {
   else callback();
 }
 
-/** With the lines of the text on which they begin; none while others take their places. */
-export function previewBlocks(): readonly LinedBlock[] {
+/** With the lines of the text on which they begin. While others take their places, those that stay. */
+export function previewBlocks(): DrawnBlocks {
   const shown = open?.pane.firstElementChild;
-  if (!drawn || !shown) return [];
-  const blocks = drawn.blocks ?? blocksWithin(shown, drawn.lines);
-  if (!drawing) drawn.blocks = blocks;
-  return blocks;
+  if (!drawn || !shown) return NO_BLOCKS;
+  const known = drawn.known ?? blocksWithin(shown, drawn.lines);
+  if (!drawing) drawn.known = known;
+  return drawing ? { ...known, blocks: known.blocks.filter(isThere) } : known;
 }
+
+const isThere = ({ element }: LinedBlock): boolean => element.isConnected;
 
 export function closePreview(): void {
   clearPreviewSearch();
@@ -231,7 +240,8 @@ function* draw(
       : emptyState();
     drawnText = !pane.firstChild || drawnText === text ? text : null;
     // The blocks of the first drawing come one after the other, each in its place.
-    drawn = pane.firstChild ? null : { lines: linesOf(content) };
+    const lines = linesOf(content);
+    drawn = pane.firstChild ? { lines, known: previewBlocks() } : { lines };
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
     endKeyScrolling(pane);
@@ -240,7 +250,7 @@ function* draw(
     endWatching = letKeysScroll([...pane.querySelectorAll<HTMLElement>(WIDE_BLOCKS)]);
     restoreSections(pane, sections);
     drawnText = text;
-    drawn = { lines: linesOf(content) };
+    drawn = { lines };
   } finally {
     drawing = null;
   }

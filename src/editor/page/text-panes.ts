@@ -2,12 +2,19 @@
 import type { EditorView } from "@codemirror/view";
 import { previewBlocks } from "./live-preview";
 
+const FOLDED = "details:not([open]) > :not(summary)";
+
 /** Lines count from 0, with what lies above the place as a share of the line. */
 export interface TextPane {
   scroller: HTMLElement;
   /** What stands at this height of the whole pane, also of what is out of sight. */
   lineAt(height: number): number;
   heightOf(line: number): number;
+}
+
+interface Place {
+  line: number;
+  height: number;
 }
 
 export function editorPane(view: EditorView): TextPane {
@@ -33,21 +40,20 @@ export function editorPane(view: EditorView): TextPane {
 
 /** Between the beginnings of two blocks their lines count as equally high. */
 export function previewPane(scroller: HTMLElement, countLines: () => number): TextPane {
-  const blocks = () => previewBlocks();
-  const place = (index: number): { line: number; height: number } => {
-    const block = blocks()[index];
-    if (index < 0) return { line: 0, height: 0 };
-    if (!block) return { line: countLines(), height: scroller.scrollHeight };
-    const { top } = block.element.getBoundingClientRect();
-    const height = top - scroller.getBoundingClientRect().top + scroller.scrollTop;
-    return { line: block.line, height };
-  };
   /** The last block that begins before, and the one after it. */
-  const around = (isBefore: (index: number) => boolean) => {
-    let [before, after] = [-1, blocks().length];
+  const around = (isBefore: (place: Place) => boolean) => {
+    const { blocks, end } = previewBlocks();
+    const paneTop = scroller.getBoundingClientRect().top - scroller.scrollTop;
+    const place = (index: number): Place => {
+      const block = blocks[index];
+      if (index < 0) return { line: 0, height: 0 };
+      if (!block) return { line: Math.min(end, countLines()), height: scroller.scrollHeight };
+      return { line: block.line, height: topOf(block.element) - paneTop };
+    };
+    let [before, after] = [-1, blocks.length];
     while (after - before > 1) {
       const middle = (before + after) >> 1;
-      if (isBefore(middle)) before = middle;
+      if (isBefore(place(middle))) before = middle;
       else after = middle;
     }
     return [place(before), place(after)] as const;
@@ -55,16 +61,26 @@ export function previewPane(scroller: HTMLElement, countLines: () => number): Te
   return {
     scroller,
     lineAt(height) {
-      const [from, to] = around((index) => place(index).height <= height);
+      const [from, to] = around((place) => place.height <= height);
       const part = share(height - from.height, to.height - from.height);
       return from.line + part * (to.line - from.line);
     },
     heightOf(line) {
-      const [from, to] = around((index) => (blocks()[index]?.line ?? 0) <= line);
+      const [from, to] = around((place) => place.line <= line);
       const part = share(line - from.line, to.line - from.line);
       return from.height + part * (to.height - from.height);
     },
   };
+}
+
+/** What is folded would lie beside what follows it. For the reader it stands at the end of its section. */
+function topOf(block: Element): number {
+  let section: Element | null = null;
+  for (let part = block.closest(FOLDED); part; part = section?.closest(FOLDED) ?? null) {
+    section = part.parentElement;
+  }
+  const { top, bottom } = (section ?? block).getBoundingClientRect();
+  return section || block.localName === "br" ? bottom : top;
 }
 
 const share = (part: number, whole: number): number =>

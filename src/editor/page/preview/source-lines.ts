@@ -8,8 +8,12 @@ import { blocksWithLines, lineBreaks } from "../../common/source-blocks";
 /** Between the converter and the end of the drawing. */
 export const LINE_ATTRIBUTE = "data-line";
 
-const BLOCKS = "h1, h2, h3, h4, h5, h6, p, li, table, hr, .code-block";
+/** The rows of a table and the lines of a paragraph can be quite differently high. */
+const BLOCKS = "h1, h2, h3, h4, h5, h6, p, li, table, tr, br, hr, .code-block";
 const MARKED_KINDS = ["heading", "paragraph", "listitem", "code", "table", "hr"] as const;
+
+/** Rows and breaks know only which block they stand in. */
+const UNCOUNTED = new RegExp(`<(tr|br) ${LINE_ATTRIBUTE}>`, "g");
 
 /** Of each block in the markup; those that we draw ourselves have none. */
 export type BlockLines = readonly (number | null)[];
@@ -35,9 +39,15 @@ export function* rendererWithLines(
     renderer[kind] = function (this: Renderer, token: never) {
       const html: string = plain[kind].call(this, token);
       const line = lines.get(token);
-      return line === undefined ? html : html.replace(/^<\w+/, `$& ${LINE_ATTRIBUTE}="${line}"`);
+      if (line === undefined) return html;
+      let last = line;
+      return html
+        .replace(/^<\w+/, `$& ${LINE_ATTRIBUTE}="${line}"`)
+        .replace(UNCOUNTED, (_part, name) => `<${name} ${LINE_ATTRIBUTE}="${++last}">`);
     };
   }
+  renderer.br = () => `<br ${LINE_ATTRIBUTE}>`;
+  renderer.tablerow = (row) => plain.tablerow(row).replace("<tr", `$& ${LINE_ATTRIBUTE}`);
   return renderer;
 }
 
@@ -45,7 +55,7 @@ export function* rendererWithLines(
 export function takeLines(drawing: Element): void {
   const lines = Array.from(drawing.querySelectorAll(BLOCKS), (block) => {
     const line = block.getAttribute(LINE_ATTRIBUTE);
-    return line === null ? null : Number(line);
+    return line ? Number(line) : null;
   });
   for (const block of drawing.querySelectorAll(`[${LINE_ATTRIBUTE}]`)) {
     block.removeAttribute(LINE_ATTRIBUTE);
@@ -58,11 +68,19 @@ export interface LinedBlock {
   element: Element;
 }
 
-/** `shown` has the markup to which the lines belong. */
-export function blocksWithin(shown: Element, lines: BlockLines): LinedBlock[] {
+export interface DrawnBlocks {
+  blocks: readonly LinedBlock[];
+  /** On this line begins what isn't drawn yet. */
+  end: number;
+}
+
+/** `shown` has the markup to which the lines belong, or the beginning of it. */
+export function blocksWithin(shown: Element, lines: BlockLines): DrawnBlocks {
   const elements = shown.querySelectorAll(BLOCKS);
-  return lines.flatMap((line, place) => {
+  const blocks = lines.flatMap((line, place) => {
     const element = elements[place];
     return line === null || !element ? [] : [{ line, element }];
   });
+  const next = lines.slice(elements.length).find((line) => line !== null);
+  return { blocks, end: next ?? Number.POSITIVE_INFINITY };
 }
