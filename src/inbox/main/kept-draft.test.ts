@@ -1,8 +1,9 @@
-import { rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { setUserDataFolder } from "../../wiki/main/app-state";
 import { createTestWiki } from "../../wiki/main/test-wiki";
-import { forgetUnsavedText, saveUnsavedText } from "../../wiki/main/unsaved-text";
+import { forgetUnsavedText, saveTextOfBefore, saveUnsavedText } from "../../wiki/main/unsaved-text";
 import { deleteIncoming, loadIncoming } from "./incoming-store";
 import { getIncomingWithDraft, keepIncomingDraft } from "./kept-draft";
 import { receiveWebClip } from "./receive-clip";
@@ -20,7 +21,12 @@ function clipWithDraft() {
 test("a draft lies beside its entry after a sudden end, and goes when it is given up", () => {
   const { wiki, id, entry } = clipWithDraft();
   expect(entry().draft).toBeUndefined();
+  // The drive is back at the next start.
+  setUserDataFolder(createTestWiki().path);
+  renameSync(wiki.path, `${wiki.path}-away`);
   saveUnsavedText();
+  renameSync(`${wiki.path}-away`, wiki.path);
+  saveTextOfBefore(wiki.path);
   expect(entry()).toMatchObject({ ...CLIP, draft: DRAFT });
   expect(loadIncoming(wiki.path)).toHaveLength(1);
 

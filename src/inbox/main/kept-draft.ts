@@ -2,19 +2,20 @@
 // entry goes on with it.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
-import { keepUnsavedWork } from "../../wiki/main/unsaved-text";
+import { addUnsavedKind } from "../../wiki/main/unsaved-text";
 import type { IncomingEntry, KeptDraft } from "../common/records";
 import { draftFileOf, entryFileOf, getIncoming, writeIncoming } from "./incoming-store";
 
-export function keepIncomingDraft(projectPath: string, id: string, draft: KeptDraft): undefined {
-  return keepUnsavedWork(projectPath, {
-    write(wiki) {
-      if (!existsSync(entryFileOf(wiki, id))) restoreEntry(wiki, id, draft);
-      atomicWriteFileSync(draftFileOf(wiki, id), JSON.stringify(draft, null, 2));
-    },
-    drop: (wiki) => rmSync(draftFileOf(wiki, id), { force: true }),
-  });
-}
+const keepDraft = addUnsavedKind<{ id: string; draft: KeptDraft }>("incoming-draft", {
+  write(wiki, { id, draft }) {
+    if (!existsSync(entryFileOf(wiki, id))) restoreEntry(wiki, id, draft);
+    atomicWriteFileSync(draftFileOf(wiki, id), JSON.stringify(draft, null, 2));
+  },
+  drop: (wiki, { id }) => rmSync(draftFileOf(wiki, id), { force: true }),
+});
+
+export const keepIncomingDraft = (projectPath: string, id: string, draft: KeptDraft): undefined =>
+  keepDraft(projectPath, { id, draft });
 
 export function getIncomingWithDraft(projectPath: string, id: unknown): IncomingEntry {
   const entry = getIncoming(projectPath, id);

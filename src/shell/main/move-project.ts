@@ -11,6 +11,7 @@ import { forgetKnownProject } from "../../wiki/main/known-projects";
 import { NOTES_BESIDE } from "../../wiki/main/notes-beside";
 import { requireOpenPath } from "../../wiki/main/project";
 import { moveUnsavedWiki } from "../../wiki/main/unsaved-text";
+import { WAITING_TEXTS } from "../../wiki/main/waiting-texts";
 import type { ProjectMoveResult } from "../common/channels";
 import { isWithinFolder } from "./authorized-folders";
 import { copyFolder } from "./copy-folder";
@@ -88,6 +89,7 @@ export function stateAfterMove(state: AppState, oldPath: string, newPath: string
     lastProjectPath: newPath,
     ...rekeyed(state, "pluginAccess", oldPath, newPath),
     ...rekeyed(state, NOTES_BESIDE, oldPath, newPath),
+    ...rekeyed(state, WAITING_TEXTS, oldPath, newPath),
     ...rekeyed(state, "backupStatusByProject", resolve(oldPath), resolve(newPath)),
   };
 }

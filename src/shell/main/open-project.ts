@@ -10,6 +10,7 @@ import { finishCategoryMove } from "../../wiki/main/category-moves";
 import { keepWikiRules } from "../../wiki/main/entry-rules";
 import { rememberKnownProject } from "../../wiki/main/known-projects";
 import { cloneProjectConfig } from "../../wiki/main/project";
+import { saveTextOfBefore } from "../../wiki/main/unsaved-text";
 import { byItself } from "../../wiki/main/write-order";
 import type { Shell } from "./shell";
 
@@ -43,6 +44,7 @@ function clearLeftovers(projectPath: string): void {
 export function rememberOpenedProject(projectPath: string, config: ProjectConfig): void {
   keepWikiRules(projectPath, config);
   void byItself(() => finishCategoryMove(projectPath, config));
+  saveWaitingText(projectPath);
   try {
     const name = readSetting(config, "wikiName").trim();
     const wiki = { path: projectPath, name: name || basename(projectPath) };
@@ -52,5 +54,13 @@ export function rememberOpenedProject(projectPath: string, config: ProjectConfig
       "[Vrelka Wiki] Wiki konnte nicht in die Liste der bekannten Wikis übernommen werden:",
       messageOf(error),
     );
+  }
+}
+
+function saveWaitingText(projectPath: string): void {
+  try {
+    saveTextOfBefore(projectPath);
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Wartender Text wurde nicht gespeichert:", messageOf(error));
   }
 }

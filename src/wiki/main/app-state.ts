@@ -1,7 +1,7 @@
 // The state of this installation: one file in the user-data folder, written by merging keys into it.
 import { readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { isRecord } from "../../basics/common/objects";
+import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
 import { atomicCopyFileSync, atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { makeFolder } from "../../basics/main/make-folder";
 import { type FileState, isUnchanged, readWithState } from "./file-snapshot";
@@ -43,6 +43,16 @@ export function writeAppState(partial: AppState): AppState {
   atomicWriteFileSync(path, text, { mode: 0o600 });
   remember(path, text);
   return state;
+}
+
+/** Of a key that holds something for each wiki, by its path. */
+export const readWikiState = (key: string, projectPath: string): unknown =>
+  ownValue(readAppState()[key], projectPath);
+
+/** An absent value takes the wiki out. */
+export function writeWikiState(key: string, projectPath: string, value: unknown): void {
+  const wikis = readAppState()[key];
+  writeAppState({ [key]: withOwnValue(isRecord(wikis) ? wikis : {}, projectPath, value) });
 }
 
 /** Nobody else writes this file, so what was just written needn't be read to be known. */

@@ -3,8 +3,8 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
-import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
-import { readAppState, writeAppState } from "./app-state";
+import { isRecord, withOwnValue } from "../../basics/common/objects";
+import { readWikiState, writeWikiState } from "./app-state";
 
 /** For each wiki's path a record with the paths of the notes. */
 export const NOTES_BESIDE = "notesWrittenBeside";
@@ -27,11 +27,10 @@ export function forgetNoteBeside(projectPath: string, relPath: string): undefine
 
 function writeNotes(projectPath: string, relPath: string, value: true | undefined): void {
   const notes = withOwnValue(readNotes(projectPath), relPath, value);
-  const wikis = recordOf(readAppState()[NOTES_BESIDE]);
-  writeAppState({ [NOTES_BESIDE]: withOwnValue(wikis, projectPath, notes) });
+  writeWikiState(NOTES_BESIDE, projectPath, notes);
 }
 
-const readNotes = (projectPath: string) =>
-  recordOf(ownValue(readAppState()[NOTES_BESIDE], projectPath));
-
-const recordOf = (value: unknown) => (isRecord(value) ? value : {});
+function readNotes(projectPath: string): Record<string, unknown> {
+  const notes = readWikiState(NOTES_BESIDE, projectPath);
+  return isRecord(notes) ? notes : {};
+}

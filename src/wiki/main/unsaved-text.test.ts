@@ -9,6 +9,7 @@ import {
   forgetUnsavedText,
   keepUnsavedText,
   moveUnsavedText,
+  saveTextOfBefore,
   saveUnsavedText,
   settleUnsavedText,
 } from "./unsaved-text";
@@ -64,7 +65,6 @@ it.each<[string, (wiki: TestWiki) => unknown, Record<string, string>]>([
     ({ path }) => rmSync(join(path, "A/B"), { recursive: true }),
     { [NOTE]: "typed" },
   ],
-  ["nowhere where the wiki is gone", ({ path }) => rmSync(join(path, CONFIG)), { [NOTE]: "old" }],
 ])("writes unsaved text %s", async (_where, happens, expected) => {
   const wiki = createTestWiki({ [CONFIG]: "{}", [NOTE]: note({ title: "Name" }, "old") });
   keep(wiki, "typed");
@@ -73,6 +73,22 @@ it.each<[string, (wiki: TestWiki) => unknown, Record<string, string>]>([
   saveUnsavedText();
   const files = wiki.files().map((relPath) => [relPath, readNote(wiki.path, relPath).body]);
   expect(Object.fromEntries(files)).toEqual(expected);
+});
+
+it("waits with the text for a wiki that is out of reach, and writes it once", () => {
+  const wiki = createTestWiki({ [CONFIG]: "{}", [NOTE]: "old" });
+  setUserDataFolder(createTestWiki().path);
+  keep(wiki, "typed");
+  renameSync(wiki.path, `${wiki.path}-away`);
+  saveUnsavedText();
+  saveTextOfBefore(wiki.path);
+  renameSync(`${wiki.path}-away`, wiki.path);
+  saveTextOfBefore(wiki.path);
+  expect(readNote(wiki.path, NOTE).body).toBe("typed");
+  wiki.write(NOTE, "newer");
+  saveTextOfBefore(wiki.path);
+  expect(wiki.files()).toEqual([NOTE]);
+  expect(wiki.read(NOTE)).toBe("newer");
 });
 
 it("keeps tags and title of a note that is gone, and names it until the user has answered", () => {

@@ -6,6 +6,7 @@ import { noteBodyVersion } from "./note-files";
 import { readNote, writeNote, writeNoteAnew } from "./notes";
 import { noteWrittenBeside } from "./notes-beside";
 import { requireWikiFolder } from "./project";
+import { keepWaitingText, writeWaitingTexts } from "./waiting-texts";
 
 interface UnsavedNote {
   projectPath: string;
@@ -17,15 +18,27 @@ interface UnsavedNote {
   frontmatter: FrontMatter;
 }
 
-/** For texts that are no notes yet: their features know where they belong. */
-export interface UnsavedWork {
-  write: (projectPath: string) => void;
-  /** The user has given it up. */
-  drop: (projectPath: string) => void;
+/** Of a kind that has a place of its own, as drafts have. */
+interface UnsavedWork {
+  projectPath: string;
+  kind: string;
+  work: unknown;
 }
 
-/** Stays in memory as long as the page lives: when to save is the user's choice. Only one text is open. */
-let unsaved: UnsavedNote | (UnsavedWork & { projectPath: string }) | null = null;
+/** The feature of such a kind knows where it belongs. */
+export interface UnsavedKind<Work> {
+  write(projectPath: string, work: Work): void;
+  /** The user has given it up. */
+  drop(projectPath: string, work: Work): void;
+}
+
+const kinds = new Map<string, UnsavedKind<unknown>>();
+
+/**
+ * Stays in memory as long as the page lives: when to save is the user's choice. Only one text is open. It is plain
+ * data, because it may have to wait for its wiki.
+ */
+let unsaved: UnsavedNote | UnsavedWork | null = null;
 
 export function keepUnsavedText(
   projectPath: string,
@@ -38,17 +51,21 @@ export function keepUnsavedText(
   unsaved = { projectPath, relPath, body, version, frontmatter };
 }
 
-export function keepUnsavedWork(projectPath: string, work: UnsavedWork): undefined {
-  unsaved = { projectPath, ...work };
+/** Answers what keeps unsaved work of this kind. */
+export function addUnsavedKind<Work>(name: string, kind: UnsavedKind<Work>) {
+  kinds.set(name, kind);
+  return (projectPath: string, work: Work): undefined => {
+    unsaved = { projectPath, kind: name, work };
+  };
 }
 
 /** It is saved, or the user has given it up. */
 export function forgetUnsavedText(): undefined {
   const text = unsaved;
   unsaved = null;
-  if (!text || !("drop" in text)) return;
+  if (!text || !("kind" in text)) return;
   requireWikiFolder(text.projectPath);
-  text.drop(text.projectPath);
+  kinds.get(text.kind)?.drop(text.projectPath, text.work);
 }
 
 /** Around a save of the page: it stores what was handed over before, and what came meanwhile goes on from it. */
@@ -83,12 +100,33 @@ export function saveUnsavedText(): void {
   const text = unsaved;
   unsaved = null;
   try {
-    requireWikiFolder(text.projectPath);
-    if ("write" in text) text.write(text.projectPath);
-    else writeWhereItFits(text);
+    write(text);
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Ungespeicherter Text wartet auf sein Wiki:", messageOf(error));
+    keepForLater(text);
+  }
+}
+
+/** What its wiki could not take when the page ended. Call when the wiki is opened, before its page reads anything. */
+export function saveTextOfBefore(projectPath: string): void {
+  // The wiki may have got another folder since then.
+  writeWaitingTexts(projectPath, (text: UnsavedNote | UnsavedWork) =>
+    write({ ...text, projectPath }),
+  );
+}
+
+function keepForLater(text: UnsavedNote | UnsavedWork): void {
+  try {
+    keepWaitingText(text.projectPath, text);
   } catch (error) {
     console.error("[Vrelka Wiki] Ungespeicherter Text ging verloren:", messageOf(error));
   }
+}
+
+function write(text: UnsavedNote | UnsavedWork): void {
+  requireWikiFolder(text.projectPath);
+  if ("kind" in text) kinds.get(text.kind)?.write(text.projectPath, text.work);
+  else writeWhereItFits(text);
 }
 
 function writeWhereItFits({ projectPath, relPath, body, version, frontmatter }: UnsavedNote): void {
