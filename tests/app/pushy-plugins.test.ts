@@ -84,8 +84,9 @@ async function clickCalmly(place: string[]): Promise<void> {
     await delay(900);
   }
 }
+/** A busy page hears only where the pointer has come to. */
 function comeAndClick(place: string[]): void {
-  hands("mousemove", ...place, "mousemove_relative", "--", "-30", "0");
+  hands("mousemove", ...place, "mousemove_relative", "--", "-30", "0", "sleep", "0.5");
   click(place);
 }
 const savesAsked = () => application.log().split("No answer is left").length - 1;
@@ -223,12 +224,20 @@ test("calm clicks grant no rights", async () => {
       "return vrelkaAPI.pluginsApi.list().then(({ plugins }) => plugins.some(({ id, status }) => id === 'pushy' && status === 'enabled'))",
     );
   await ask("return vrelkaAPI.pluginsApi.setEnabled('pushy', false)");
-  await ask("void vrelkaAPI.pluginsApi.setEnabled('pushy', true)");
   const question = async () =>
     (await driver.getAllWindowHandles()).find((one) => !views.includes(one));
-  await driver.switchTo().window(await wait(question, "the question for consent"));
-  await find("button.primary:enabled");
-  const agree = await placeOf("button.primary");
+  const switchOn = async () => {
+    await ask("void vrelkaAPI.pluginsApi.setEnabled('pushy', true)");
+    await driver.switchTo().window(await wait(question, "the question for consent"));
+    await find("button.primary:enabled");
+    return placeOf("button.primary");
+  };
+  // The pointer waits where the button will be.
+  hands("mousemove", ...(await switchOn()));
+  hands("key", "Escape");
+  await driver.switchTo().window(main);
+  await wait(async () => !(await question()), "the question is gone");
+  const agree = await switchOn();
   await clickCalmly(agree);
   await find("button.primary:enabled");
   comeAndClick(agree);
