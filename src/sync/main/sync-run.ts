@@ -173,7 +173,7 @@ export async function performSyncAll(
       if (outcome.movedTo) {
         traffic.moved.push({ oldRelPath: file.path, newRelPath: outcome.movedTo });
       }
-      if (action === "download" && !file.local) traffic.arrived.add(file.path);
+      if (action === "download") traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
     }
   } catch (error) {

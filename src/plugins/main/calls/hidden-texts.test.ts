@@ -27,7 +27,9 @@ test.each<[string, string, string, boolean]>([
   ["one that was deleted here", "Haus/Neu/b.md", note(at(2), "Brief"), true],
   ["one whose head tells no time", "Haus/Neu/c.md", "Tagebuch", true],
   ["another note that has changed", "Haus/Offen/Plan.md", note(at(3), "Plan, mehr"), false],
+  ["one that has lost the tag which hid it", "Haus/Offen/frei.md", note(at(4), "frei"), false],
   ["one of many that were made at once", "Haus/Offen/d.md", note(IMPORTED, "offen"), false],
+  ["the hidden one of them", "Haus/Offen/e.md", note(IMPORTED, "geheim"), true],
 ])("a text from another device, %s", async (_what, relPath, text, isHidden) => {
   const wiki = createTestWiki({
     "Haus/Geld/Konto.md": note(at(1), "Konto"),
@@ -36,9 +38,10 @@ test.each<[string, string, string, boolean]>([
     "Haus/Offen/Tagebuch.md": "Tagebuch",
     "Haus/Offen/Plan.md": note(at(3), "Plan"),
     "Haus/Offen/Import.md": note(IMPORTED, "offen"),
+    "Haus/Offen/frei.md": note({ ...at(4), tags: "[privat]" }, "frei"),
   });
-  const rules = normalizeRules({ folders: ["Haus/Geld"], notes: ["Haus/Offen/Tagebuch.md"] });
-  writeAccessRules(wiki.path, rules);
+  const notes = ["Haus/Offen/Tagebuch.md"];
+  writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"], tags: ["privat"], notes }));
   deleteEntry(wiki.path, "Haus/Geld/Brief.md");
   await followHiddenTexts(wiki.path)(relPath, Buffer.from(text));
   expect(isBlocked({ relPath }, readAccessRules(wiki.path))).toBe(isHidden);
@@ -51,6 +54,9 @@ test("what another device adds to a category that it is renaming is hidden like 
     wiki.path,
     normalizeRules({ folders: ["Haus/Geld"], notes: ["Haus/Bank/Giro.md"] }),
   );
-  await followHiddenTexts(wiki.path)("Haus/Bank/Giro.md", Buffer.from(note(at(1), "Konto")));
+  const follow = followHiddenTexts(wiki.path);
+  await follow("Haus/Bank/neu.md", Buffer.from("neu"));
+  wiki.write("Haus/Bank/neu.md", "neu");
+  await follow("Haus/Bank/Giro.md", Buffer.from(note(at(1), "Konto")));
   expect(isBlocked({ relPath: "Haus/Bank/neu.md" }, readAccessRules(wiki.path))).toBe(true);
 });

@@ -10,7 +10,7 @@ import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { readTrashIndex, trashDirOf } from "../../../wiki/main/trash-index";
 import { loadNotes } from "../../../wiki/main/wiki-listing";
 import { isNoteName } from "../../../wiki/main/wiki-paths";
-import { createBlocker, isBlocked } from "./access-rules";
+import { createBlocker, isBlocked, isFolderBlocked } from "./access-rules";
 import { followMovesElsewhere, readAccessRules, writeAccessRules } from "./access-store";
 
 /** Answers what is to hear of each text before it is written. It knows those that are hidden when it hears the first. */
@@ -18,15 +18,21 @@ export function followHiddenTexts(
   projectPath: string,
 ): (relPath: string, content: Buffer) => Promise<void> {
   let hidden: Promise<Map<string, string>> | undefined;
+  const newFolders = new Set<string>();
   return async (relPath, content) => {
     hidden ??= findHiddenTexts(projectPath);
-    const sign = isNoteName(relPath) && signOfText(String(content));
-    const place = sign ? (await hidden).get(sign) : undefined;
+    const folder = parentOf(relPath);
+    if (folder && !existsSync(join(projectPath, folder))) newFolders.add(folder);
+    const known = await hidden;
+    const signs = isNoteName(relPath) ? signsOfText(String(content)) : [];
+    const place = signs.map((sign) => known.get(sign)).find(Boolean);
     if (!place) return;
-    const [oldRelPath, newRelPath] = [parentOf(place), parentOf(relPath)];
-    // Others will follow it into a new category.
-    if (oldRelPath && newRelPath && !existsSync(join(projectPath, newRelPath))) {
-      followMovesElsewhere(projectPath, [{ oldRelPath, newRelPath }]);
+    const oldRelPath = parentOf(place);
+    const isCategoryHidden =
+      oldRelPath !== "" && isFolderBlocked(oldRelPath, readAccessRules(projectPath));
+    // Others follow it into a new category, or came just before.
+    if (isCategoryHidden && newFolders.has(folder)) {
+      followMovesElsewhere(projectPath, [{ oldRelPath, newRelPath: folder }]);
     }
     const rules = readAccessRules(projectPath);
     if (isBlocked({ relPath }, rules)) return;
@@ -36,26 +42,26 @@ export function followHiddenTexts(
 
 /** What they are known by, with their paths. */
 async function findHiddenTexts(projectPath: string): Promise<Map<string, string>> {
-  const rules = readAccessRules(projectPath);
+  // A tag comes along in the text.
+  const rules = { ...readAccessRules(projectPath), tags: [] };
   const hidden = new Map<string, string>();
   if (rules.folders.length + rules.notes.length === 0) return hidden;
   const isHidden = createBlocker(rules);
+  const know = (relPath: string, signs: string[]) => {
+    for (const sign of signs) hidden.set(sign, relPath);
+  };
   const since = await loadNotes(projectPath);
   for (const { relPath, path } of listDeletedNotes(projectPath)) {
-    if (isHidden({ relPath })) hidden.set(signOfText(readFileSync(path, "utf8")), relPath);
+    if (isHidden({ relPath })) know(relPath, signsOfText(readFileSync(path, "utf8")));
   }
   const visible: string[] = [];
   for (const document of getSearchDocuments(projectPath, since)) {
     const { relPath, created } = document;
-    if (isHidden(document))
-      hidden.set(
-        signOf(created, () => document.body),
-        relPath,
-      );
+    if (isHidden(document)) know(relPath, signsOf(created, document.body));
     else visible.push(exactTimeOf(created) ?? "");
   }
-  // Some programs give many notes the same time. An empty text says nothing.
-  for (const time of ["", ...visible]) hidden.delete(time);
+  // Some programs give many notes the same time.
+  for (const time of visible) hidden.delete(time);
   return hidden;
 }
 
@@ -77,18 +83,18 @@ function listDeletedNotes(projectPath: string): { relPath: string; path: string 
   }
 }
 
-function signOfText(text: string): string {
+function signsOfText(text: string): string[] {
   try {
     const { stored, body } = parseNoteText(text);
-    return signOf(stored.created, () => body);
+    return signsOf(stored.created, body);
   } catch {
-    return signOf(undefined, () => text);
+    return signsOf(undefined, text);
   }
 }
 
-function signOf(created: unknown, readBody: () => string): string {
+/** The first one that is known decides. An empty text says nothing. */
+function signsOf(created: unknown, body: string): string[] {
   const time = exactTimeOf(created);
-  if (time) return time;
-  const body = readBody();
-  return body.trim() && noteBodyVersion(body);
+  if (time) return [time, noteBodyVersion(time + body)];
+  return body.trim() ? [noteBodyVersion(body)] : [];
 }
