@@ -42,6 +42,13 @@ export function findDifference(here: string, there: string): SyncConflict["diffe
   return local || remote ? { local, remote } : undefined;
 }
 
+/** Whether each line of a text is in the other one too, apart from the time when it was changed. */
+export function isContained(text: string, other: string): boolean {
+  const linesOf = (whole: string) => whole.split("\n").map((line) => line.trim());
+  const lines = linesOf(text).filter((line) => !line.startsWith("modified:"));
+  return firstMissing(lines, linesOf(other)) === "";
+}
+
 function firstMissing(lines: readonly string[], others: readonly string[]): string {
   const known = new Set(others);
   const line = lines.find((text) => text !== "" && !known.has(text)) ?? "";

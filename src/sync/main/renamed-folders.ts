@@ -13,6 +13,7 @@ import { deleteFromTrash, updateTrashPathsOnMove } from "../../wiki/main/trash";
 import { trashDirOf } from "../../wiki/main/trash-index";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { MovedElsewhere } from "../common/records";
+import { isContained } from "./conflict-difference";
 import { findMovedTexts, type KnownFile } from "./moved-files";
 import { digestOf } from "./sync-manifest";
 import { resolveSyncLocalPath } from "./sync-paths";
@@ -94,10 +95,9 @@ async function findRewritten(
     await nextTurn();
     const note = readDatedNote(place);
     const old = note && former.get(note.time);
-    if (!old) continue;
-    const lines = new Set(note.body.split(/\r?\n/));
-    const isWhole = old.body.split(/\r?\n/).every((line) => lines.has(line));
-    if (isWhole) moves.push({ oldRelPath: old.path, newRelPath: path });
+    if (old && isContained(old.body, note.body)) {
+      moves.push({ oldRelPath: old.path, newRelPath: path });
+    }
   }
   return moves;
 }

@@ -1,5 +1,6 @@
 // Carries out what the sync has decided for one file. While it waits for the server the user goes on
 // writing: whatever has changed since the sync looked is left alone and becomes a conflict.
+import { isUtf8 } from "node:buffer";
 import { readFileSync, rmdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import type { WebDAVClient } from "webdav";
@@ -8,7 +9,9 @@ import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
+import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
+import { isContained } from "./conflict-difference";
 import {
   downloadVerified,
   FILE_REFUSALS,
@@ -212,7 +215,11 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   // Such a server may have taken another device's text for the one that was sent from here.
   if (file.local && remote && !hasStrongTag(remote)) {
     const replaced = readFileSync(localPath);
-    if (!replaced.equals(content)) archiveDiscardedContentToTrash(projectPath, path, replaced);
+    const isKept =
+      isNoteName(path) && isUtf8(replaced)
+        ? isContained(String(replaced), String(content))
+        : replaced.equals(content);
+    if (!isKept) archiveDiscardedContentToTrash(projectPath, path, replaced);
   }
   // Its files may have gone into the trash just before.
   if (isFolder(localPath) && !removeEmptyFolder(localPath)) {

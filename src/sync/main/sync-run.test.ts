@@ -513,6 +513,21 @@ describe("a server without tags that heeds no conditions", () => {
     }
   });
 
+  test("a note that another device writes on leaves no copy in the trash, but for lines that go", async () => {
+    const one = newWiki({ "a.md": "---\nmodified: 1\n---\neins\nzwei" });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    write(one, "a.md", "---\nmodified: 2\n---\neins\nneu\nzwei");
+    await sync(one);
+    await sync(other);
+    expect(readdirSync(other)).not.toContain(".wiki-trash");
+    write(one, "a.md", "---\nmodified: 3\n---\neins und neu");
+    await sync(one);
+    await sync(other);
+    expect(everythingIn(other)).toContain("zwei");
+  });
+
   test("a locked trash makes conflicts of the notes that need it, and leaves no copies", async () => {
     const one = newWiki({ "a.md": "alt", "b.md": "alt" });
     const other = newWiki();
