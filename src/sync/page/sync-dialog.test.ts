@@ -266,6 +266,12 @@ test.each([
     "sync-status-conflicts",
     "WebDAV · 2 Konflikte",
   ],
+  [
+    { state: "error", lastError: "x", missingFiles: { missing: 14, count: 17 } },
+    "is-undecided",
+    "sync-status-conflicts",
+    "WebDAV · Bitte entscheiden",
+  ],
 ] as const)("the window shows %j", async (changes, dot, button, bar) => {
   applySyncStatus({ ...IDLE, ...changes } as SyncStatus);
   expect(find("#titlebarSyncDot").classList.contains(dot)).toBe(true);

@@ -90,6 +90,9 @@ export function relabelSync(): void {
 }
 
 function titlebarAppearance(status: SyncStatus | null): Appearance {
+  if (status?.missingFiles) {
+    return { className: "is-undecided", text: t("app.ui.syncPillDecision") };
+  }
   if (status?.state === "syncing") return { className: "is-syncing", text: t("app.sync.syncing") };
   if (status?.state === "error") return { className: "is-error", text: t("app.sync.error") };
   if (status?.state === "conflicts") {
@@ -105,7 +108,9 @@ function titlebarAppearance(status: SyncStatus | null): Appearance {
   return { className: "is-ok", text: t("app.sync.lastOk", { when }) };
 }
 
-function buttonAppearance({ state, lastError, conflictCount, lastSyncAt }: SyncStatus): Appearance {
+function buttonAppearance(status: SyncStatus): Appearance {
+  const { state, lastError, conflictCount, lastSyncAt, missingFiles } = status;
+  if (missingFiles) return { className: "sync-status-conflicts", text: lastError ?? "" };
   const className = `sync-status-${state}`;
   if (state === "syncing") return { className, text: t("app.syncBtn.syncing") };
   if (state === "error") {
@@ -120,7 +125,12 @@ function buttonAppearance({ state, lastError, conflictCount, lastSyncAt }: SyncS
 }
 
 /** Says no more than that the last sync went well: both sides may differ again. */
-function barAppearance({ state, conflictCount, lastSyncAt, progress }: SyncStatus): Appearance {
+function barAppearance(status: SyncStatus): Appearance {
+  const { state, conflictCount, lastSyncAt, progress, missingFiles } = status;
+  if (missingFiles) {
+    const count = t("app.ui.syncPillDecision");
+    return { className: "is-undecided", text: t("app.syncBar.conflicts", { count }) };
+  }
   if (state === "syncing") {
     const text = progress ? syncProgressText(progress) : t("app.syncBar.syncing");
     return { className: "is-active", text };
