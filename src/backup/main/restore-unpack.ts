@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { mkdir, open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { isDiskFull } from "../../basics/common/errors";
 import { flushToDisk } from "../../basics/main/replace-file";
 import { takeTurns } from "../../basics/main/turns";
 import { normalizeZipEntryPath, normalizeZipEntryPathKeepForm } from "../../basics/main/zip-paths";
@@ -107,7 +108,7 @@ async function unpackFile(
       await rm(diskPath, { force: true });
       return false;
     }
-    if (["ENOSPC", "EDQUOT"].includes(code)) throw restoreError("NO_SPACE", error);
+    if (isDiskFull(error)) throw restoreError("NO_SPACE", error);
     if (!["EINVAL", "ENAMETOOLONG", "EEXIST", "ENOENT"].includes(code)) throw error;
     throw restoreError("NAME_INVALID", error);
   }

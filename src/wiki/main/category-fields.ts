@@ -2,7 +2,7 @@
 // these fields to the folder names, so a stale one would keep a note under its old category.
 import { type Dirent, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { messageOf } from "../../basics/common/errors";
+import { isDiskFull, messageOf } from "../../basics/common/errors";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
 import { changeTogether, type TextChange } from "./change-together";
 import { planFrontMatterChange } from "./note-files";
@@ -19,9 +19,17 @@ export function categoryFieldsIn(folderRelPath: string): CategoryFields {
   return { category: names.at(-1) ?? "", mainCategory: names[0] ?? "" };
 }
 
-/** For a category that has come to this place. Other requests go on meanwhile. Never raises. */
-export function changeNotesBelow(projectPath: string, relPath: string): Promise<void> {
-  return changeTogether(notesBelow(projectPath, relPath), planFields, logFailure);
+/**
+ * For a category that has come to this place. Other requests go on meanwhile. Never raises; answers false when
+ * the disk was too full for some of the notes.
+ */
+export async function changeNotesBelow(projectPath: string, relPath: string): Promise<boolean> {
+  let hadSpace = true;
+  await changeTogether(notesBelow(projectPath, relPath), planFields, (note, error) => {
+    if (isDiskFull(error)) hadSpace = false;
+    logFailure(note, error);
+  });
+  return hadSpace;
 }
 
 /** The same in one go, for a category whose notes hardly ever need it. */

@@ -3,11 +3,12 @@
 // the wiki opens again.
 import { statSync } from "node:fs";
 import { join } from "node:path";
-import { messageOf } from "../../basics/common/errors";
+import { isDiskFull, messageOf } from "../../basics/common/errors";
 import { isRecord } from "../../basics/common/objects";
 import type { ProjectConfig } from "../common/records";
 import { changeNotesBelow } from "./category-fields";
 import { syncConfigOnPathMutation } from "./config-follow-up";
+import { migrateConfigPaths } from "./config-paths";
 import { updateProjectConfig } from "./project";
 import { renameOrMove } from "./relocate";
 import { updateTrashPathsOnMove } from "./trash";
@@ -21,7 +22,10 @@ interface Move {
   to: string;
 }
 
-/** The settings have to follow next, then the notes by `settleCategory`. */
+/**
+ * The settings have to follow next, then the notes by `settleCategory`. A full disk refuses the move, since none
+ * of them could.
+ */
 export function moveCategory(projectPath: string, from: string, to: string): void {
   changeUnfinished(projectPath, (moves) => [...moves, { from, to }]);
   try {
@@ -42,8 +46,8 @@ export async function settleCategory(
   relPath: string,
 ): Promise<ProjectConfig | undefined> {
   if (!statSync(join(projectPath, relPath)).isDirectory()) return undefined;
-  await changeNotesBelow(projectPath, relPath);
-  return forgetMove(projectPath, relPath);
+  const isWhole = await changeNotesBelow(projectPath, relPath);
+  return isWhole ? forgetMove(projectPath, relPath) : undefined;
 }
 
 /** For a wiki that is being opened. Never raises. */
@@ -72,21 +76,35 @@ function unfinishedIn(config: ProjectConfig): Move[] {
   return moves.map(({ from, to }) => ({ from: String(from), to: String(to) }));
 }
 
-const forgetMove = (projectPath: string, to: string) =>
-  changeUnfinished(projectPath, (moves) => moves.filter((move) => move.to !== to));
+/** What had no space before takes its place now. */
+function forgetMove(projectPath: string, place: string): ProjectConfig | undefined {
+  try {
+    return changeUnfinished(projectPath, (moves, draft) => {
+      for (const { from, to } of moves) {
+        const hasMoved = to === place && !entryExists(join(projectPath, from));
+        if (hasMoved) migrateConfigPaths(draft, from, to);
+      }
+      return moves.filter(({ to }) => to !== place);
+    });
+  } catch {
+    // The next opening of the wiki finishes it.
+    return undefined;
+  }
+}
 
-/** A configuration that can't be written must not keep a category in its place. */
+/** Settings that can't be written for another reason than space must not keep a category in its place. */
 function changeUnfinished(
   projectPath: string,
-  change: (moves: Move[]) => Move[],
+  change: (moves: Move[], draft: ProjectConfig) => Move[],
 ): ProjectConfig | undefined {
   try {
     return updateProjectConfig(projectPath, (draft) => {
-      const moves = change(unfinishedIn(draft));
+      const moves = change(unfinishedIn(draft), draft);
       if (moves.length > 0) draft[UNFINISHED] = moves;
       else delete draft[UNFINISHED];
     });
-  } catch {
+  } catch (error) {
+    if (isDiskFull(error)) throw error;
     return undefined;
   }
 }

@@ -85,7 +85,7 @@ function createWiki(context: TestContext, externalSize?: number, external = "Ext
   if (externalSize) {
     if (mountRefusal) context.skip(mountRefusal);
     const mountPoint = join(wiki.path, external);
-    mkdirSync(mountPoint);
+    mkdirSync(mountPoint, { recursive: true });
     execFileSync("mount", ["-t", "tmpfs", "-o", `size=${externalSize}k`, "tmpfs", mountPoint]);
     context.onTestFinished(() => {
       execFileSync("umount", [mountPoint]);
@@ -253,6 +253,26 @@ test.concurrent.for(ON_A_FULL_DISK)("a full disk refuses $operation", async (ref
   truncateSync(filler, statSync(filler).size - freePages * 4096);
   await expectRefusal(wiki, refusal);
 });
+
+test.concurrent.for([0, 1, 2, 3, 4])(
+  "a category renamed on a full disk is whole once there is space again: %i pages",
+  async (freePages, context) => {
+    const wiki = createWiki(context, 1000, ".");
+    wiki.write(".wiki-config.json", JSON.stringify({ categoryIcons: { A: "🌱" } }));
+    wiki.write("A/S/1.md", note({ title: "A/S/1.md", mainCategory: "A" }, bodyOf("A/S/1.md")));
+    const filler = join(wiki.path, ".filler");
+    expect(() => writeFileSync(filler, Buffer.alloc(1_100_000))).toThrow("ENOSPC");
+    truncateSync(filler, statSync(filler).size - freePages * 4096);
+    const { result } = await runInChild("renameCategory", [wiki.path, "A", "Neu"]);
+    rmSync(filler);
+    await finishCategoryMove(wiki.path, requireProjectConfig(wiki.path));
+
+    const name = result ? "Neu" : "A";
+    expect(readNoteRaw(join(wiki.path, name, "S/1.md")).frontmatter.mainCategory).toBe(name);
+    expect(requireProjectConfig(wiki.path).categoryIcons).toEqual({ [name]: "🌱" });
+    if (freePages === 0) expect(result).toBeUndefined();
+  },
+);
 
 const WITHOUT_PERMISSION: (Refusal & { readOnly: string })[] = [
   { operation: "writeNote", args: ["A/S/1.md", NEW_BODY], readOnly: "A/S" },
