@@ -220,4 +220,10 @@ test("who changes the view of a long note goes on at the same passage, and both 
     await read(part);
     await wait(async () => (await shownIn(part)) === `${editor},${preview}`, "both show it");
   }
+  await driver.executeScript("splitResizer.focus()");
+  for (const key of [Key.HOME, Key.END]) {
+    await driver.actions().sendKeys(key).perform();
+    await delay(300);
+    expect(await shownIn(120)).toBe(`${editor},${preview}`);
+  }
 });

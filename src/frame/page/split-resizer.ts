@@ -1,7 +1,7 @@
 // The handle between editor and preview. The wiki remembers the editor's width; a narrower window
 // gives it less without forgetting it.
 import { watchSize } from "../../editor/page/component/resize";
-import { remeasureEditor } from "../../editor/page/editor";
+import { keepPassage, remeasureEditor } from "../../editor/page/editor";
 import { t } from "../../i18n/page/i18n";
 import { setProjectSetting } from "./filesystem";
 import { wikiSetting } from "./live-config";
@@ -124,8 +124,10 @@ function endDrag(): void {
 
 function setEditorWidth(elements: SplitElements, width: number): void {
   const { editorPane, previewPane } = elements;
-  editorPane.style.flex = fixed(withinSplit(width, elements));
-  previewPane.style.flex = "1 1 0";
+  keepPassage(() => {
+    editorPane.style.flex = fixed(withinSplit(width, elements));
+    previewPane.style.flex = "1 1 0";
+  });
   const scroller = editorPane.querySelector(".cm-scroller");
   if (scroller?.scrollLeft) scroller.scrollLeft = 0;
   remeasureEditor();
