@@ -84,6 +84,8 @@ test("an image is appended to a note, which keeps its own text as it was", async
   const choices = await find(".prompt-overlay select");
   await (await choices.findElement(By.xpath("option[.='Beet']"))).click();
   await click('.prompt-overlay [data-action="ok"]');
+  // The page of the entry has that picture too.
+  await find("#btnSaveIncomingDraft");
   await find('#previewContainer img[src^="data:image/png"]');
   // Another device has removed the entry meanwhile, which is no failure.
   for (const name of entryFiles()) rmSync(join(wiki, "incoming", name));
