@@ -11,6 +11,7 @@ const FIRST_LENGTHS = [2000, 50_000];
 const WIDEST_PARAGRAPH = 2000;
 /** Of the area that nobody writes in. */
 const [START, END] = ["\ue000", "\ue001"];
+const UNREAD_HTML = /<!--[\s\S]*?(?:-->|$)|<(style|script)\b[\s\S]*?(?:<\/\1>|$)|<\/?[a-z][^>]*>/gi;
 const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: " " };
 
 /** From the first text on. A title that stands beside it already is left out. */
@@ -106,7 +107,7 @@ function textOfToken(token: Tokens.Generic): string {
     case "br":
       return " ";
     case "html":
-      return token.text.replace(/<!--[\s\S]*?(?:-->|$)|<\/?[a-z][^>]*>/gi, token.block ? " " : "");
+      return token.text.replace(UNREAD_HTML, token.block ? " " : "");
     case "list":
       return (token as Tokens.List).items.map((item) => `${textOf(item.tokens)} `).join("");
     case "table": {
@@ -116,6 +117,9 @@ function textOfToken(token: Tokens.Generic): string {
         .map((cell) => `${textOf(cell.tokens)} `)
         .join("");
     }
+    case "text":
+      // Only what begins an item of a list holds others.
+      return token.tokens ? `${textOf(token.tokens)} ` : token.text;
     case "paragraph":
     case "heading":
     case "blockquote":
