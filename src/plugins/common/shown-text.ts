@@ -27,10 +27,10 @@ export const shownName = (value: unknown): string =>
 /** What two texts have in common that look the same. */
 export const withoutHidden = (text: string): string => text.replace(UNSEEN, "");
 
-/** Letters and signs that are written from right to left, and what lies between them but for digits. */
+/** Letters and signs that are written from right to left, with what lies between them in one line or name. */
 const FROM_RIGHT =
   "[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}]+";
-const RUN_FROM_RIGHT = new RegExp(`${FROM_RIGHT}(?:[\\s\\p{P}]+${FROM_RIGHT})*`, "gu");
+const RUN_FROM_RIGHT = new RegExp(`${FROM_RIGHT}(?:[ -.:-?\\u2010-\\u2027]+${FROM_RIGHT})*`, "gu");
 
 /**
  * For texts of notes, which keep all their signs: those that turn the text around are seen as such. A letter

@@ -131,7 +131,7 @@ test("a row says what changes, and shows the places that it leaves out", async (
     "2 weitere Stellen anzeigen",
   ]);
   backEnd.moreChanges.mockResolvedValue({
-    lines: [line("", "gap"), line("zwei\u2066 ס 10 20")],
+    lines: [line("", "gap"), line("zwei\u2066 ס/ס 10 20")],
     placesLeft: 0,
   });
   // Until then the dialog takes no answer, and gives the focus to its first button.
@@ -141,7 +141,9 @@ test("a row says what changes, and shows the places that it leaves out", async (
   await vi.waitFor(() => expect(document.activeElement).toBe(find("pre")));
   expect(more.hidden).toBe(true);
   expect(backEnd.moreChanges).toHaveBeenCalledWith("p2", 0, 1);
-  expect(find("pre").textContent).toBe("+ <b>eins[U+202E]+ zwei[U+2066] \u2068ס\u2069 10 20");
+  expect(find("pre").textContent).toBe(
+    "+ <b>eins[U+202E]+ zwei[U+2066] \u2068ס\u2069/\u2068ס\u2069 10 20",
+  );
 });
 
 test("the lines of a note whose links change are fetched when they are opened", async () => {
