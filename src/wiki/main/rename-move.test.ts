@@ -1,6 +1,7 @@
 import fs, { mkdirSync, readdirSync, symlinkSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { tMain } from "../../i18n/main/i18n-main";
 import { finishCategoryMove, settleCategory } from "./category-moves";
@@ -17,13 +18,16 @@ function frontmatterOf(wiki: TestWiki, relPath: string) {
 }
 
 test("a deleted category keeps its name, whatever becomes of a later one that had it too", async () => {
-  const wiki = createTestWiki({ "Rezepte/Brot/Sauerteig.md": "alt" });
+  const wiki = createTestWiki({ "Rezepte/Brot/Sauerteig.md": "alt", "Rezepte/Suppe.md": "alt" });
+  const { trashRelPath: before } = deleteEntry(wiki.path, "Rezepte/Suppe.md");
+  await delay(2);
   const { trashRelPath: former } = deleteEntry(wiki.path, "Rezepte");
   wiki.write("Rezepte/Kuchen/Streusel.md", "neu");
   const { trashRelPath: inside } = deleteEntry(wiki.path, "Rezepte/Kuchen");
   renameEntry(wiki.path, "Rezepte", "Backen");
   expect(restoreFromTrash(wiki.path, former)).toEqual({ relPath: "Rezepte" });
   expect(restoreFromTrash(wiki.path, inside)).toEqual({ relPath: "Backen/Kuchen" });
+  expect(restoreFromTrash(wiki.path, before)).toEqual({ relPath: "Rezepte/Suppe.md" });
 });
 
 test("a renamed note gets a safe free file name and keeps the title as typed", () => {

@@ -201,7 +201,7 @@ export function emptyTrash(projectPath: string, seen?: string[]): { ok: true } {
 
 /**
  * Entries trashed from inside a category return to where that category lies now. One that had the old path
- * itself was another category. Never raises.
+ * itself was another category, and what was trashed before it belongs to that. Never raises.
  */
 export function updateTrashPathsOnMove(
   projectPath: string,
@@ -214,10 +214,13 @@ export function updateTrashPathsOnMove(
   try {
     const trashDir = trashDirOf(projectPath);
     const index = readTrashIndex(trashDir);
+    const replaced = [...index.values()].filter((entry) => entry.originalRelPath === oldPath);
+    const isOfFormer = (time: string) => replaced.some(({ deletedAt }) => time < deletedAt);
     let changed = false;
     for (const [name, entry] of index) {
-      const { originalRelPath } = entry;
+      const { originalRelPath, deletedAt } = entry;
       if (!originalRelPath.replaceAll("\\", "/").startsWith(`${oldPath}/`)) continue;
+      if (isOfFormer(deletedAt)) continue;
       const moved = newPath + originalRelPath.slice(oldPath.length);
       index.set(name, { ...entry, originalRelPath: moved });
       changed = true;
