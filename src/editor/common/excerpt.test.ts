@@ -6,7 +6,7 @@ it.each([
   ["```js\nlet x;\n```\n\nDie Datei `main.ts` und ~~nichts~~", "Die Datei main.ts und nichts"],
   ["| Was | Wie viel |\n|---|--:|\n| Brot | 2,50 € |", "Was Wie viel Brot 2,50 €"],
   ["<details><summary>Mehr</summary>\n\nText <!-- x --> hier\n\n</details>", "Mehr Text hier"],
-  ["Es gilt $a+b$ und $\\frac{1}{2}$.", "Es gilt a+b und …."],
+  ["Es gilt $a+b$ und $\\frac{1}{2}$ $\\pi$.", "Es gilt a+b und …."],
   ["- [x] [[Ziel|Punkt]]\n- [Bank](https://a.de/b_(c)) ![](attachment:a.png)", "Punkt Bank"],
   ["> [!tip] Merke\n> *So* geht es.[^1]\n\n[^1]: Ebd.", "Merke So geht es. Ebd."],
   ["```kanban\n- [ ] Karte\n```\n&amp; 2 * 3 < 4", "& 2 * 3 < 4"],

@@ -88,6 +88,7 @@ function readableText(markdown: string, title = ""): string {
     .replace(/\[\^[^\]\s]+\]:?/g, "")
     .replace(/&(amp|lt|gt|quot|nbsp);/g, (_entity, name: string) => ENTITIES[name] ?? "")
     .replace(/\s+/g, " ")
+    .replace(/…(?: ?…)+/g, "…")
     .trim();
 }
 
