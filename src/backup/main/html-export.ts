@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { basename, extname, join } from "node:path";
 import { atomicWriteFileSync } from "../../basics/main/atomic-write";
-import { ATTACHMENTS_DIRNAME } from "../../wiki/main/attachments";
+import { ATTACHMENT_EXTENSIONS, ATTACHMENTS_DIRNAME } from "../../wiki/main/attachments";
 import { resolveSafe } from "../../wiki/main/wiki-paths";
 
 /** In the rules of formulas, relative to their sheet; after it come older forms of the same font. */
@@ -24,8 +24,11 @@ function embedAttachments(html: string, projectPath: string): string {
   return html.replace(ATTACHMENT, (_tag, before: string, address: string) => {
     try {
       const name = basename(decodeURIComponent(address));
+      const extension = extname(name).toLowerCase();
+      // Any other could end the attribute, since a server may have named the file.
+      if (!ATTACHMENT_EXTENSIONS.has(extension)) return before;
       const path = resolveSafe(projectPath, `${ATTACHMENTS_DIRNAME}/${name}`);
-      const type = extname(name).slice(1).toLowerCase().replace("svg", "svg+xml");
+      const type = extension.slice(1).replace("svg", "svg+xml");
       return `${before} src="data:image/${type};base64,${readFileSync(path).toString("base64")}"`;
     } catch (error) {
       console.error("[Vrelka Wiki] Bild im Export:", error);
