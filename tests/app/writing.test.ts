@@ -88,18 +88,23 @@ async function expectEveryWordOnce(): Promise<void> {
   expect(words().length).toBe(expected.length);
 }
 
-test("every word that is typed on the way from note to note stands in one of them", async () => {
+test("every word that is typed on the way from note to note stands in the one that was asked for last", async () => {
   await openNote(NOTES[0] as string);
   await application.find(".cm-content");
   const held = holdBackEnd(8);
+  const visits: string[] = [];
   for (let step = 0; step < 15; step += 1) {
+    const before = written.length;
     await write(1 + Math.floor(Math.random() * 5));
-    if (step % 3 === 2) await openNote(NOTES[(step + 1) % 3] as string);
+    visits.push(written.slice(before).join(""));
+    if (step % 3 === 2) await openNote(NOTES[0] as string);
     else await chord(Key.ALT, Key.ARROW_RIGHT);
   }
   await write(3);
   await held;
   await expectEveryWordOnce();
+  const texts = NOTES.map((relPath) => readNoteFile(application, relPath));
+  expect(visits.filter((words, step) => !texts[step % 3]?.includes(words))).toEqual([]);
 });
 
 test("who goes to the search before the next note stands keeps the focus there, and no word is lost", async () => {

@@ -127,8 +127,9 @@ it("gives the focus to what was asked for, unless the person has gone elsewhere"
   // The application's own moves don't count.
   byId("title").focus();
   expect(mayFocus()).toBe(true);
-  // Nor do letters that are typed while one waits.
+  // Nor do letters that are typed while one waits, and taken back.
   press("a");
+  press("Backspace");
   expect(mayFocus()).toBe(true);
   click("note");
   expect(mayFocus()).toBe(false);

@@ -14,7 +14,7 @@ const EDITING_KEYS = /^(Backspace|Delete|Arrow.*|Home|End|PageUp|PageDown|Dead|P
 const EDITING_COMMANDS = new Set([..."acvxyz"]);
 
 let inputs = 0;
-/** What can lead elsewhere. Letters alone don't. */
+/** What can lead elsewhere. Letters alone don't, nor does taking them back. */
 let moves = 0;
 let lastInputAt = Number.NEGATIVE_INFINITY;
 /** The last key or press went into a text; a button or a command would have asked for something. */
@@ -31,7 +31,9 @@ function noteInput(event: Event): void {
   if (event.type === "input") return;
   if (event instanceof KeyboardEvent && MODIFIERS.has(event.key)) return;
   inputs += 1;
-  if (!(event instanceof KeyboardEvent && isLetter(event))) moves += 1;
+  const staysThere =
+    event instanceof KeyboardEvent && (isLetter(event) || event.key === "Backspace");
+  if (!staysThere) moves += 1;
   const field = event.target instanceof Element ? event.target.closest(TEXT_FIELD) : null;
   wentIntoText =
     field !== null &&

@@ -14,20 +14,22 @@ import {
   takeViewFocus,
 } from "./router";
 
-const { windowControls, questions } = vi.hoisted(() => {
+const { windowControls, questions, inserted } = vi.hoisted(() => {
   const windowControls = {
     close: vi.fn(),
     cancelQuit: vi.fn(),
     onUnsavedChangesBlockedQuit: vi.fn(),
   };
   Object.assign(window, { vrelkaAPI: { windowControls } });
-  return { windowControls, questions: [] as ((confirmed: boolean) => void)[] };
+  const questions: ((confirmed: boolean) => void)[] = [];
+  return { windowControls, questions, inserted: [] as string[] };
 });
 
 // The session of the real editor, without its view.
 vi.mock("../../../editor/page/editor", async () => {
   const session = await import("../../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession, focusEditor() {} };
+  const insertTyped = (text: string) => inserted.push(`${session.getOpenRelPath()}: ${text}`);
+  return { ...session, closeEditor: session.endSession, focusEditor() {}, insertTyped };
 });
 vi.mock("../dialogs/dialog", () => ({
   showConfirmDialog: () => new Promise((answer) => questions.push(answer)),
@@ -220,6 +222,23 @@ test.each([
     setViewMode("split");
   },
 );
+
+test("a note for which something was typed is opened before the next one, and gets it", async () => {
+  const open = async (relPath = "") => {
+    session.beginSession({ relPath, version: "v0", readText: () => "", reports: {} }, 0);
+  };
+  connectFeatures({ views: { "note/": { classic: open } } });
+  const type = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  const orders = ["A", "B", "C", "A"].map((name) => {
+    const order = navigateTo(`#note/${name}`);
+    if (name !== "C") type(name.toLowerCase());
+    return order;
+  });
+  await Promise.all(orders);
+  expect(inserted).toEqual(["A: a", "B: b", "A: a"]);
+  connectFeatures({ views: { "note/": { classic: draws("note") } } });
+});
 
 test("a view that was made ready is drawn once, and dropped when it is outdated", async () => {
   const ready = Promise.resolve();

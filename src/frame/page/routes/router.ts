@@ -1,5 +1,6 @@
 // The one way by which the page's controls, the history buttons and a typed address change the route.
-// The latest order wins; a refusal to leave drops all that wait.
+// The latest order wins, but a note for which something was typed is opened before it. A refusal to leave
+// drops all that wait.
 import { insertTyped } from "../../../editor/page/editor";
 import { claimFocus } from "../attention";
 import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
@@ -26,10 +27,15 @@ interface NavigationRequest {
   replace: boolean;
 }
 
-let pendingNavigationRequest: NavigationRequest | null = null;
+interface NavigationOrder extends NavigationRequest {
+  typed: TypedOnTheWay;
+}
+
+/** They haven't begun yet; only the last one may be without text for its note. */
+let waitingOrders: NavigationOrder[] = [];
+/** Where the orders of the moment lead; it may have begun. */
+let latestOrder: NavigationOrder | null = null;
 let navigationProcess: Promise<void> | null = null;
-/** Where the orders of the moment lead, as far as they are known. */
-let nextHash: string | null = null;
 let mayTakeFocus = claimFocus();
 
 export const isNavigating = (): boolean => navigationProcess !== null;
@@ -40,7 +46,7 @@ export const whenNavigated = async (): Promise<void> => {
 };
 
 /** The route that quick orders such as "the next note" count from. */
-export const awaitedHash = (): string => nextHash ?? renderedHash;
+export const awaitedHash = (): string => latestOrder?.targetHash ?? renderedHash;
 
 /**
  * For a view that wants the focus once it is there: it may have it once, whichever drawing comes to its
@@ -49,7 +55,8 @@ export const awaitedHash = (): string => nextHash ?? renderedHash;
 export function takeViewFocus(): boolean {
   const mayTake = mayTakeFocus();
   // On the way to another view the claim is for that one, also where this one is only drawn anew.
-  if (awaitedHash() === renderedHash) mayTakeFocus = () => false;
+  const isLast = waitingOrders.length === 0 && awaitedHash() === renderedHash;
+  if (isLast) mayTakeFocus = () => false;
   return mayTake;
 }
 
@@ -67,9 +74,12 @@ export async function navigateTo(
     await goOnInShownNote();
     return true;
   }
-  pendingNavigationRequest = { targetHash, replace };
-  nextHash = targetHash;
-  navigationProcess ??= processPendingNavigation();
+  if (latestOrder?.typed.end() === "") {
+    waitingOrders = waitingOrders.filter((order) => order !== latestOrder);
+  }
+  latestOrder = { targetHash, replace, typed: keepTypedOnTheWay(targetHash) };
+  waitingOrders.push(latestOrder);
+  navigationProcess ??= carryOutOrders();
   await navigationProcess;
   return renderedHash === targetHash;
 }
@@ -91,36 +101,41 @@ export function listenForRouteChanges(): void {
   window.addEventListener("hashchange", handleExternalRouteChange);
 }
 
-async function processPendingNavigation(): Promise<void> {
-  const typed = bufferOnTheWay();
+async function carryOutOrders(): Promise<void> {
+  let order = waitingOrders.shift();
   try {
-    let request = takePendingRequest();
-    while (request) {
+    for (; order; order = waitingOrders.shift()) {
       if (!(await canLeaveCurrentRoute())) return;
-      let latest = takePendingRequest() ?? request;
-      const prepared =
-        latest.targetHash === renderedHash ? null : await prepareRoute(latest.targetHash);
-      if (noteRelPathOf((pendingNavigationRequest ?? latest).targetHash) === null) typed.release();
+      order = stillWanted(order);
+      const { targetHash } = order;
+      const prepared = targetHash === renderedHash ? null : await prepareRoute(targetHash);
       // Something may have been typed meanwhile.
       if (holdsUnsavedWork() && !(await canLeaveCurrentRoute())) {
         prepared?.view.drop?.();
         return;
       }
-      latest = takePendingRequest() ?? latest;
-      if (latest.targetHash === renderedHash) {
+      order = stillWanted(order);
+      if (order.targetHash === renderedHash) {
         prepared?.view.drop?.();
         keepWork();
         await goOnInShownNote();
-      } else await commitNavigation(latest, prepared);
-      request = takePendingRequest();
+      } else await commitNavigation(order, prepared);
+      order.typed.insert();
     }
   } finally {
-    typed.release();
-    pendingNavigationRequest = null;
+    for (const { typed } of order ? [order, ...waitingOrders] : []) typed.insert();
+    waitingOrders = [];
+    latestOrder = null;
     navigationProcess = null;
-    nextHash = null;
     if (addressedHash() !== renderedHash) restoreAddress();
   }
+}
+
+/** An order that another one has overtaken is dropped, unless something was typed for its note. */
+function stillWanted(order: NavigationOrder): NavigationOrder {
+  const isWanted = order === latestOrder || order.typed.end() !== "";
+  const next = isWanted ? undefined : waitingOrders.shift();
+  return next ? stillWanted(next) : order;
 }
 
 /**
@@ -132,16 +147,22 @@ async function goOnInShownNote(): Promise<void> {
   else if (showsOpenNote() && takeViewFocus()) focusCurrentWritingArea();
 }
 
+interface TypedOnTheWay {
+  /** What is typed from now on belongs elsewhere. Answers what was typed so far. */
+  end(): string;
+  /** Into the note that is open now. */
+  insert(): void;
+}
+
 /**
  * What is typed on the way to a note belongs to it, whether it was asked for in another note or by a click,
  * and to the one that is open when the order comes to nothing. Who composes letters writes on in the one
  * that still stands there.
  */
-function bufferOnTheWay(): { release(): void } {
+function keepTypedOnTheWay(targetHash: string): TypedOnTheWay {
   const from = focusedElement();
-  const leadsToNote = nextHash !== null && noteRelPathOf(nextHash) !== null;
   // Without an editor on screen it would stand in the note unseen.
-  const isForEditor = leadsToNote && state.viewMode !== "preview";
+  const isForEditor = noteRelPathOf(targetHash) !== null && state.viewMode !== "preview";
   const isOnTheWay = isForEditor && (isEditor(from) || !isTextEntry(from));
   let composing: Element | null = null;
   const acceptTarget = (target: EventTarget | null) => {
@@ -155,20 +176,20 @@ function bufferOnTheWay(): { release(): void } {
     return true;
   };
   let buffer = isOnTheWay ? startEditorInputBuffer({ acceptTarget, beforeComposing }) : null;
+  let text = "";
+  const end = () => {
+    text += buffer?.stop() ?? "";
+    buffer = null;
+    return text;
+  };
   return {
-    release() {
-      const text = buffer?.stop();
-      buffer = null;
+    end,
+    insert() {
       // A note that can't be opened leaves the editor to the one before.
-      if (text && showsOpenNote()) insertTyped(text);
+      if (end() && showsOpenNote()) insertTyped(text);
+      text = "";
     },
   };
-}
-
-function takePendingRequest(): NavigationRequest | null {
-  const request = pendingNavigationRequest;
-  pendingNavigationRequest = null;
-  return request;
 }
 
 async function commitNavigation(
