@@ -170,7 +170,7 @@ async function reportFailure(
   return null;
 }
 
-async function reportOrderFailure(error: unknown): Promise<void> {
+export async function reportOrderFailure(error: unknown): Promise<void> {
   await showMessageDialog({
     title: t("app.ed.orderSaveFailedTitle"),
     message: errorMessage(error) || t("app.ed.orderSaveFailedBody"),

@@ -2,7 +2,7 @@
 // happened; the user has then been told why.
 
 import { nameOf, parentOf } from "../../basics/common/paths";
-import { mutateEntryPath } from "../../frame/page/entry-mutation";
+import { mutateEntryPath, reportOrderFailure } from "../../frame/page/entry-mutation";
 import { moveEntry, reorderChildren } from "../../frame/page/filesystem";
 import { refreshAll } from "../../frame/page/refresh";
 import { t } from "../../i18n/page/i18n";
@@ -35,7 +35,12 @@ export async function placeIn(
   if (parentOf(dragged) !== folder) {
     return moveInto(dragged, folder, ({ relPath }) => store(relPath));
   }
-  await store(dragged);
+  try {
+    await store(dragged);
+  } catch (error) {
+    await reportOrderFailure(error);
+    return null;
+  }
   await refreshAll();
   return dragged;
 }

@@ -1,6 +1,7 @@
 // The menu of a note or category, with everything that can be done to the entry.
 import { Archive, ArrowDown, ArrowRight, ArrowUp, Palette, Pencil, Trash2 } from "lucide-static";
 import { escapeHtml } from "../../basics/common/escape-html";
+import { showFailure } from "../../frame/page/entry-mutation";
 import { type EntryType, features } from "../../frame/page/features";
 import { setCategoryIcon } from "../../frame/page/filesystem";
 import { closeHtmlContextMenu, createHtmlContextMenu } from "../../frame/page/menus/context-menu";
@@ -112,6 +113,11 @@ function menuItems({ name, label, icon, danger }: EntryAction): SimpleMenuItem[]
 }
 
 async function changeIcon(relPath: string, icon: string): Promise<void> {
-  await setCategoryIcon(relPath, icon);
+  try {
+    await setCategoryIcon(relPath, icon);
+  } catch (error) {
+    await showFailure(t("app.ed.saveFailedTitle"), error);
+    return;
+  }
   await refreshAll();
 }

@@ -88,6 +88,14 @@ test("notes change their order and leave the folders beside them in place", asyn
   expect(fs.reorderChildren).toHaveBeenCalledWith("C", ["S", "alt.md", "2.md", "1.md"]);
 });
 
+test("an order that can't be stored is told of, with the reason", async () => {
+  fs.reorderChildren.mockRejectedValueOnce(new Error("Schreibgeschützt"));
+  drag("C/2.md", "C/1.md", UPPER);
+  const shown = () => document.querySelector(".prompt-overlay")?.textContent;
+  await vi.waitFor(() => expect(shown()).toMatch(/Reihenfolge.*Schreibgeschützt/s));
+  document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
+});
+
 test("a refused place is marked and takes nothing", () => {
   send("dragstart", "A/S");
   expect(send("dragover", "B/T")).toBe(false);
