@@ -91,22 +91,19 @@ export function findMovedTexts(
 }
 
 /**
- * By the old path the new one, for files that can stay here until their texts have come to the new place: no
- * other one needs theirs, on a disk that knows no letter case either.
+ * Files missing on the server that can stay here until all others have come, since one of those may be the same
+ * note: nobody needs their places, on a disk that knows no letter case either.
  */
-export function findPatient(
-  files: readonly SyncFile[],
-  moves: readonly PathMove[],
-): Map<string, string> {
-  if (moves.length === 0) return new Map();
+export function findPatient(files: readonly SyncFile[]): Set<SyncFile> {
+  const missing = findMissing("remote", files);
+  if (missing.length === 0) return new Set();
   const fold = (path: string) => path.normalize("NFC").toLowerCase();
   const arriving = new Set<string>();
   for (const { path, local, remote } of files) if (remote && !local) arriving.add(fold(path));
   const needed = new Set([...arriving, ...[...arriving].flatMap(foldersOf)]);
   const isInTheWay = (path: string) =>
     needed.has(path) || foldersOf(path).some((folder) => arriving.has(folder));
-  const patient = moves.filter(({ oldRelPath }) => !isInTheWay(fold(oldRelPath)));
-  return new Map(patient.map(({ oldRelPath, newRelPath }) => [oldRelPath, newRelPath]));
+  return new Set(missing.filter(({ path }) => !isInTheWay(fold(path))));
 }
 
 /** On this side alone. */

@@ -706,6 +706,9 @@ describe("any server", () => {
     write(one, "A/Mehr.md", `${head(1)}eins\nneu\nzwei`);
     write(one, "A/Weniger.md", `${head(2)}vier, und noch mehr Text`);
     await sync(one);
+    server.onRequest = ({ method }) => (method === "GET" ? "lost" : undefined);
+    await expect(sync(other)).rejects.toThrow();
+    server.onRequest = undefined;
     await sync(other);
     expect(notesOf(other)).toEqual(notesOf(one));
     expect(trashOf(other)).toEqual(["b.md", "trash-index.json"]);

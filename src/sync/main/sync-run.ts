@@ -134,7 +134,7 @@ export async function performSyncAll(
   const record = recordProgress(projectPath, manifest, target);
   const keepsDeleted = isMostlyGone("local", files, here.files);
   const sent = readSent(projectPath);
-  const moved = findPatient(files, there.files);
+  const moved = new Map(there.files.map((move) => [move.oldRelPath, move.newRelPath]));
   const place: SyncPlace = {
     client,
     projectPath,
@@ -147,8 +147,11 @@ export async function performSyncAll(
   const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };
   const unfinished = new Set<string>();
   const refusals = watchRefusals(() => result.uploaded + result.deletedRemote > 0);
-  const isPatient = ({ path }: SyncFile) => moved.has(path);
-  const queue = [...others.filter((file) => !isPatient(file)), ...others.filter(isPatient)];
+  const patient = findPatient(files);
+  const queue = [
+    ...others.filter((file) => !patient.has(file)),
+    ...others.filter((file) => patient.has(file)),
+  ];
   try {
     for (const [done, file] of queue.entries()) {
       await nextTurn();
