@@ -245,7 +245,8 @@ export interface Clipboard {
 export interface SecretStore {
   available(): Promise<boolean>;
   encrypt(text: string): Promise<string>;
-  decrypt(encrypted: string): Promise<string>;
+  /** `quietly` leaves a locked keychain locked, instead of asking the user for its password. */
+  decrypt(encrypted: string, quietly?: boolean): Promise<string>;
 }
 
 /** Answers an address of one of our own schemes that no file of the pages folder serves. */

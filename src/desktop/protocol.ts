@@ -74,7 +74,7 @@ export interface HostFunctions {
   writeClipboard(text: string): void;
   hasSecretService(): Promise<boolean>;
   /** The key that the keychain holds for us; where there is none it keeps `freshKey`. */
-  secretKey(freshKey: string | null): Promise<string | null>;
+  secretKey(freshKey: string | null, quietly: boolean): Promise<string | null>;
   quit(): void;
 }
 

@@ -13,11 +13,11 @@ export function createSecretStore(host: Pick<Host, "ask">): SecretStore {
   let last: Promise<unknown> = Promise.resolve();
 
   /** One after the other: two at once could each make a key, and one of them would be lost. */
-  function getKey(create: boolean): Promise<Buffer> {
+  function getKey(create: boolean, quietly = false): Promise<Buffer> {
     const next = last.then(async () => {
       if (known) return known;
       const fresh = create ? randomBytes(KEY_SIZE).toString("base64") : null;
-      const key = await host.ask("secretKey", fresh);
+      const key = await host.ask("secretKey", fresh, quietly);
       if (!key) throw new Error("The keychain holds no key for this text.");
       known = Buffer.from(key, "base64");
       return known;
@@ -36,13 +36,13 @@ export function createSecretStore(host: Pick<Host, "ask">): SecretStore {
         "base64",
       );
     },
-    async decrypt(encrypted) {
+    async decrypt(encrypted, quietly) {
       const bytes = Buffer.from(encrypted, "base64");
       const start = 1 + NONCE_SIZE + TAG_SIZE;
       if (bytes[0] !== VERSION || bytes.length < start)
         throw new Error("This is no secret of ours.");
       const nonce = bytes.subarray(1, 1 + NONCE_SIZE);
-      const decipher = createDecipheriv("aes-256-gcm", await getKey(false), nonce);
+      const decipher = createDecipheriv("aes-256-gcm", await getKey(false, quietly), nonce);
       decipher.setAuthTag(bytes.subarray(1 + NONCE_SIZE, start));
       return Buffer.concat([decipher.update(bytes.subarray(start)), decipher.final()]).toString();
     },

@@ -20,11 +20,15 @@ export async function hasSecretService(): Promise<boolean> {
 }
 
 /** `freshKey` is kept where there is none yet. */
-export async function getSecretKey(freshKey: string | null): Promise<string | null> {
+export async function getSecretKey(
+  freshKey: string | null,
+  quietly: boolean,
+): Promise<string | null> {
   const service = await getService();
   const { ALL, UNLOCK, LOAD_SECRETS } = Secret.SearchFlags;
+  const flags = ALL | LOAD_SECRETS | (quietly ? 0 : UNLOCK);
   const items = await waitFor(
-    (callback) => service.search(schema, ATTRIBUTES, ALL | UNLOCK | LOAD_SECRETS, null, callback),
+    (callback) => service.search(schema, ATTRIBUTES, flags, null, callback),
     (result) => service.search_finish(result),
   );
   if (items.length > 0) {

@@ -119,6 +119,16 @@ test.each([
   },
 );
 
+test("asks once to unlock the keychain, and then sees for itself when that is done", async () => {
+  const decrypt = vi.spyOn(keychain, "decrypt").mockRejectedValue(new Error("locked"));
+  await Promise.all([maybeRunAutoSync(options), maybeRunAutoSync(options)]);
+  await maybeRunAutoSync(options);
+  expect(decrypt.mock.calls.map(([, quietly]) => quietly)).toEqual([false, true]);
+  decrypt.mockImplementation(async (text) => text);
+  await maybeRunAutoSync(options);
+  expect(currentSyncStatus()).toMatchObject({ lastError: null, needsPassword: false });
+});
+
 test("it is due after its interval by a timer that comes a little early, and when the clock was set back", async () => {
   const start = vi.fn(async () => ({ problem: "none" as const }));
   passwords.resolveBoundPassword = start;

@@ -26,6 +26,9 @@ const PROBLEMS = {
   mismatch: () => tMain("err.sync.passwordAddressChanged"),
 };
 
+/** A locked keychain answers only when the user has. */
+let isAsking = false;
+
 export interface AutoSyncOptions extends SyncSurroundings {
   onProjectConfigLoaded: ProjectConfigListener;
   passwords: SyncPasswords;
@@ -57,7 +60,13 @@ export async function maybeRunAutoSync(options: AutoSyncOptions): Promise<void> 
   if (!isDue(intervalOf(autoSync))) return;
   const binding = bindingOf(config);
   if (!binding.url) return;
-  const stored = await passwords.resolveBoundPassword(projectPath, config);
+  if (isAsking) return;
+  isAsking = true;
+  // Whoever has left the keychain locked is not asked again every minute.
+  const quietly = currentSyncStatus().lastError === PROBLEMS.locked();
+  const stored = await passwords.resolveBoundPassword(projectPath, config, quietly).finally(() => {
+    isAsking = false;
+  });
   if (getCurrentProject().path !== projectPath || isSyncInProgress()) return;
   if ("problem" in stored) {
     const lastError = PROBLEMS[stored.problem]();

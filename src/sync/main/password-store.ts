@@ -45,7 +45,12 @@ export interface SyncPasswords {
   ): Promise<PreviousEntry>;
   /** Undoes a save. */
   restorePasswordForProject(projectPath: string, previous: PreviousEntry): void;
-  resolveBoundPassword(projectPath: string, config: ProjectConfig): Promise<BoundPassword>;
+  /** `quietly`, a locked keychain asks the user for nothing. */
+  resolveBoundPassword(
+    projectPath: string,
+    config: ProjectConfig,
+    quietly?: boolean,
+  ): Promise<BoundPassword>;
   /** The wiki has got another folder. */
   followWiki(oldPath: string, newPath: string): void;
   load(): CredentialStore;
@@ -91,7 +96,7 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
       }
       save(withOwnValue(load(), projectPath, previous.existed ? previous.value : undefined));
     },
-    async resolveBoundPassword(projectPath, config) {
+    async resolveBoundPassword(projectPath, config, quietly) {
       const entry = readCredentialEntry(ownValue(load(), projectPath));
       if (!entry) return { problem: "none" };
       const current = bindingOf(config);
@@ -102,7 +107,7 @@ export function createSyncPasswords(secrets: SecretStore, userDataFolder: string
           // The next use binds it.
         }
       } else if (!sameBinding(entry.binding, current)) return { problem: "mismatch" };
-      return secrets.decrypt(entry.enc).then(
+      return secrets.decrypt(entry.enc, quietly).then(
         (password): BoundPassword => ({ password }),
         () => ({ problem: "locked" }),
       );

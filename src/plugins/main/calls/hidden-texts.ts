@@ -10,7 +10,7 @@ import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { readTrashIndex, trashDirOf } from "../../../wiki/main/trash-index";
 import { loadNotes } from "../../../wiki/main/wiki-listing";
 import { isNoteName } from "../../../wiki/main/wiki-paths";
-import { createBlocker, isBlocked, isFolderBlocked } from "./access-rules";
+import { createBlocker, emptyRules, isBlocked, isFolderBlocked } from "./access-rules";
 import { followMovesElsewhere, readAccessRules, writeAccessRules } from "./access-store";
 
 /** Answers what is to hear of each text before it is written. It knows those that are hidden when it hears the first. */
@@ -35,7 +35,11 @@ export function followHiddenTexts(
       followMovesElsewhere(projectPath, [{ oldRelPath, newRelPath: folder }]);
     }
     const rules = readAccessRules(projectPath);
-    if (isBlocked({ relPath }, rules)) return;
+    const isHiddenItself = (path: string) =>
+      isBlocked({ relPath: path }, { ...emptyRules(), notes: rules.notes });
+    // One that has a rule of its own may leave the hidden category again.
+    const isSafe = isHiddenItself(place) ? isHiddenItself(relPath) : isBlocked({ relPath }, rules);
+    if (isSafe) return;
     writeAccessRules(projectPath, { ...rules, notes: [...rules.notes, relPath] });
   };
 }
