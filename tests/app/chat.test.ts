@@ -165,6 +165,7 @@ test("what is hidden from plugins stays hidden from the chat when its category h
   const openBlockList = async () => {
     await click("#titlebarSettingsBtn");
     await click("#vksTab-plugins");
+    await find("#stPluginAdvancedDetails");
     if (!(await driver.executeScript("return stPluginAdvancedDetails.open"))) {
       await click("#stPluginAdvancedDetails > summary");
     }
