@@ -146,18 +146,21 @@ it("lets other work through while it draws a long note, and shows the newest tex
 });
 
 it("knows where the text stands also while it is drawn anew", async () => {
-  const rest = `| a |\n|---|\n| b |\n| c |\n\n${"Eins\nzwei\n\n".repeat(10)}`;
+  const html = '<table>\n<tr><td><p>a</p></td></tr>\n<tr title="<p>"><td>b</td></tr>\n</table>\n\n';
+  const rest = `${html}| a |\n|---|\n| b |\n| c |\n\n${"Eins\nzwei\n\n".repeat(10)}`;
   show(`Alt\n\n${rest}`);
   const known = () => previewBlocks().blocks.map(({ line, element }) => [line, element.localName]);
-  expect(known().slice(0, 8)).toEqual([
+  expect(known().slice(0, 10)).toEqual([
     [0, "p"],
-    [2, "table"],
     [3, "tr"],
     [4, "tr"],
-    [5, "tr"],
-    [7, "p"],
-    [8, "br"],
-    [10, "p"],
+    [7, "table"],
+    [8, "tr"],
+    [9, "tr"],
+    [10, "tr"],
+    [12, "p"],
+    [13, "br"],
+    [15, "p"],
   ]);
   const counts: number[] = [];
   new MutationObserver(() => counts.push(known().length)).observe(pane, {
@@ -170,5 +173,5 @@ it("knows where the text stands also while it is drawn anew", async () => {
   refreshPreview();
   await vi.waitFor(() => expect(pane.textContent).toContain("Neu"));
   clock.mockRestore();
-  expect(counts[0]).toBe(24);
+  expect(counts[0]).toBe(26);
 });

@@ -54,6 +54,7 @@ const WORST: [name: string, write: (length: number) => string][] = [
   ["tags", repeated("a <code> ")],
   ["entities", (length) => `http://a${repeated("&a;")(length)}`],
   ["a gap", (length) => `<a${" ".repeat(length)}`],
+  ["a long tag", (length) => `<div>\n<${"a".repeat(length)}<b>`],
 ];
 
 it.each(WORST)("reads %s in a time that grows with the length", (_name, write) => {

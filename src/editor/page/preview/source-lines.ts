@@ -15,6 +15,10 @@ const MARKED_KINDS = ["heading", "paragraph", "listitem", "code", "table", "hr"]
 /** Rows and breaks know only which block they stand in. */
 const UNCOUNTED = new RegExp(`<(tr|br) ${LINE_ATTRIBUTE}>`, "g");
 
+/** A break of the line, or a whole tag of HTML. */
+const BREAK_OR_TAG = /\n|<(\/?[a-z][a-z0-9]{0,9})(?![a-z0-9])((?:[^"'<>]|"[^"]*"|'[^']*')*>)/gi;
+const HTML_BLOCK = /^(?:h[1-6]|p|li|tr)$/i;
+
 /** Of each block in the markup; those that we draw ourselves have none. */
 export type BlockLines = readonly (number | null)[];
 
@@ -46,9 +50,26 @@ export function* rendererWithLines(
         .replace(UNCOUNTED, (_part, name) => `<${name} ${LINE_ATTRIBUTE}="${++last}">`);
     };
   }
+  renderer.html = (token) => {
+    const line = lines.get(token);
+    return line === undefined ? plain.html(token) : withLines(plain.html(token), line);
+  };
   renderer.br = () => `<br ${LINE_ATTRIBUTE}>`;
   renderer.tablerow = (row) => plain.tablerow(row).replace("<tr", `$& ${LINE_ATTRIBUTE}`);
   return renderer;
+}
+
+/** What stands in the cells of a table lies side by side: there only rows have lines. */
+function withLines(html: string, firstLine: number): string {
+  let line = firstLine;
+  let tables = 0;
+  return html.replace(BREAK_OR_TAG, (part: string, name = "", rest = "") => {
+    const own = line;
+    line += lineBreaks(part);
+    if (/^\/?table$/i.test(name)) tables += name.startsWith("/") ? -1 : 1;
+    const isLined = HTML_BLOCK.test(name) && (tables === 0 || /^tr$/i.test(name));
+    return isLined ? `<${name} ${LINE_ATTRIBUTE}="${own}"${rest}` : part;
+  });
 }
 
 /** Takes the lines out of the finished markup and keeps them beside it. */
