@@ -36,8 +36,12 @@ function answer(value: unknown): void {
 }
 
 test("a backup made in the settings comes back as the same notes in a wiki of its own", async () => {
-  await start({ config: { backupIntervalDays: 0 } });
+  await start({ config: { backupIntervalDays: 0, created: "2026-01-02T03:04:05.678Z" } });
   const { click, find, folder, wait, driver } = application;
+  const ask = (call: string) =>
+    driver.executeAsyncScript<object>(`vrelkaAPI.${call}.then(arguments[0])`);
+  const hidden = { folders: ["Haus/Garten"], tags: [], notes: [] };
+  await ask(`pluginsApi.setAccess(${JSON.stringify(hidden)})`);
   const backups = join(folder, "backups");
   mkdirSync(backups);
   await click("#dashStatus-backup");
@@ -66,6 +70,9 @@ test("a backup made in the settings comes back as the same notes in a wiki of it
   for (const [path, text] of Object.entries(NOTES)) {
     expect(readFileSync(join(restored, path), "utf8")).toBe(text);
   }
+  expect(await ask("pluginsApi.getAccess()"), "the same is hidden").toMatchObject({
+    rules: hidden,
+  });
   // The inbox makes its folder once the wiki is open.
   const names = readdirSync(restored).filter((name) => name !== "incoming");
   expect(names.sort()).toEqual([".wiki-config.json", "Haus"]);

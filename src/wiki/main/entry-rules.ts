@@ -8,17 +8,25 @@ import { readTrashIndex, trashDirOf } from "./trash-index";
 import { entryExists, isNoteName, resolveSafe } from "./wiki-paths";
 
 export interface EntryRules {
-  /**
-   * Lays down for the path `to` what holds for `from`. Answers what ends it for `from`, and nothing when the
-   * entry has no rules.
-   */
-  followPath(projectPath: string, from: string, to: string): (() => void) | undefined;
+  /** Lays down for the path `to` what holds for `from`. */
+  followPath(projectPath: string, from: string, to: string): FollowedRules;
   followTag(projectPath: string, from: string, to: string): void;
   /** Lays down for a wiki in a folder that is new here what holds for it elsewhere. */
   followWiki(projectPath: string, config: ProjectConfig): void;
 }
 
-let rules: EntryRules = { followPath: () => undefined, followTag: () => {}, followWiki: () => {} };
+export interface FollowedRules {
+  /** Ends them for the former path. Nothing when the entry has none there that others don't need. */
+  endForFormer?: (() => void) | undefined;
+  /** The entry has not moved after all. */
+  takeBack(): void;
+}
+
+let rules: EntryRules = {
+  followPath: () => ({ takeBack() {} }),
+  followTag() {},
+  followWiki() {},
+};
 
 export function setEntryRules(entryRules: EntryRules): void {
   rules = entryRules;
@@ -41,13 +49,22 @@ export function withItsRules(
   to: string,
   move: () => void,
 ): void {
-  const endForFormer = from === to ? undefined : rules.followPath(projectPath, from, to);
-  move();
-  if (!endForFormer || isTaken(projectPath, from)) return;
+  const followed = from === to ? undefined : rules.followPath(projectPath, from, to);
   try {
-    endForFormer();
+    move();
   } catch (error) {
-    console.warn("[Vrelka Wiki] Regeln gelten weiter für den alten Ort:", messageOf(error));
+    if (!lies(projectPath, to)) attempt(followed?.takeBack);
+    throw error;
+  }
+  if (followed?.endForFormer && !isTaken(projectPath, from)) attempt(followed.endForFormer);
+}
+
+/** Whatever becomes of it, too much is hidden and never too little. */
+function attempt(change: (() => void) | undefined): void {
+  try {
+    change?.();
+  } catch (error) {
+    console.warn("[Vrelka Wiki] Regeln gelten auch für einen anderen Ort:", messageOf(error));
   }
 }
 
@@ -56,10 +73,13 @@ export function copyRules(projectPath: string, from: string, to: string): void {
   rules.followPath(projectPath, from, to);
 }
 
+const lies = (projectPath: string, relPath: string) =>
+  entryExists(resolveSafe(projectPath, relPath));
+
 /** Also by what would come back there from the trash, or from a device that knows a category by its old name. */
 function isTaken(projectPath: string, relPath: string): boolean {
   try {
-    if (entryExists(resolveSafe(projectPath, relPath))) return true;
+    if (lies(projectPath, relPath)) return true;
     const server = ownValue(ownValue(readProjectConfig(projectPath), "sync"), "url");
     if (server && !isNoteName(relPath)) return true;
     const trashed = readTrashIndex(trashDirOf(projectPath)).values();

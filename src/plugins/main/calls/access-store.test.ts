@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { serveRequests } from "../../../bridge/main/test-requests";
 import type { ProjectConfig } from "../../../wiki/common/records";
 import { setUserDataFolder } from "../../../wiki/main/app-state";
-import { keepWikiRules, setEntryRules } from "../../../wiki/main/entry-rules";
+import { keepWikiRules, setEntryRules, withItsRules } from "../../../wiki/main/entry-rules";
 import { filesystemRequests } from "../../../wiki/main/filesystem-requests";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { createTestWiki, note, type TestWiki } from "../../../wiki/main/test-wiki";
@@ -163,6 +163,17 @@ test("a rule follows to the new name alone, and one whose note is gone stays", a
   expect(readAccessRules(wiki.path)).toEqual({
     ...{ folders: ["Haus/Finanzen"], tags: [], notes: [DIARY] },
   });
+});
+
+test("a move that fails leaves the rules as they were", () => {
+  const { wiki } = start();
+  const rules = normalizeRules({ folders: ["Geld"], notes: ["Haus/Geld/Konto.md"] });
+  writeAccessRules(wiki.path, rules);
+  const fail = () => {
+    throw new Error("schreibgeschützt");
+  };
+  expect(() => withItsRules(wiki.path, "Haus/Geld", "Haus/Neu", fail)).toThrow("schreibgeschützt");
+  expect(readAccessRules(wiki.path)).toEqual(rules);
 });
 
 test("what another device still sends to the old name of a category is hidden there", async () => {

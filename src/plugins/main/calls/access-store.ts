@@ -7,7 +7,7 @@ import { messageOf } from "../../../basics/common/errors";
 import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
 import type { ProjectConfig } from "../../../wiki/common/records";
 import { readAppState, writeAppState } from "../../../wiki/main/app-state";
-import type { EntryRules } from "../../../wiki/main/entry-rules";
+import type { EntryRules, FollowedRules } from "../../../wiki/main/entry-rules";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { isNoteName } from "../../../wiki/main/wiki-paths";
 import type { PluginAccessRules } from "../../common/records";
@@ -60,30 +60,36 @@ export const accessRules: EntryRules = {
   followWiki,
 };
 
-function followPath(projectPath: string, from: string, to: string): (() => void) | undefined {
+function followPath(projectPath: string, from: string, to: string): FollowedRules {
   if (!isNoteName(from)) hideByPath(projectPath, from);
   const after = (keepsFormer: boolean) => {
     const rules = readAccessRules(projectPath);
     const changed = rulesAfterMove(rules, from, to, { keepsFormer });
     return isDeepStrictEqual(changed, rules) ? undefined : changed;
   };
+  const before = readAccessRules(projectPath);
   const both = after(true);
   if (both) writeAccessRules(projectPath, both);
   const endForFormer = () => {
-    const rules = after(false);
-    if (rules) writeAccessRules(projectPath, rules, { former: formerRules(projectPath, rules) });
+    const [present, rules] = [readAccessRules(projectPath), after(false)];
+    if (!rules) return;
+    // A backup, or the folder that the wiki has left, still has the entry at its former place.
+    const former = [ownValue(entryOf(projectPath), "former"), rulesWithout(present, rules)];
+    writeAccessRules(projectPath, rules, { former: joinRules(former) });
   };
-  return after(false) && endForFormer;
+  return {
+    endForFormer: after(false) && endForFormer,
+    takeBack() {
+      const added = both && rulesWithout(both, before);
+      if (added) writeAccessRules(projectPath, rulesWithout(readAccessRules(projectPath), added));
+    },
+  };
 }
 
-/** A backup, or the folder that the wiki has left, still has the entries at their former places. */
-function formerRules(projectPath: string, next: PluginAccessRules): PluginAccessRules {
-  const { folders, notes } = readAccessRules(projectPath);
-  const former = {
-    folders: folders.filter((rule) => !next.folders.includes(rule)),
-    notes: notes.filter((rule) => !next.notes.includes(rule)),
-  };
-  return joinRules([ownValue(entryOf(projectPath), "former"), former]);
+function rulesWithout(rules: PluginAccessRules, others: PluginAccessRules): PluginAccessRules {
+  const rest = (kind: keyof PluginAccessRules) =>
+    rules[kind].filter((rule) => !others[kind].includes(rule));
+  return { folders: rest("folders"), tags: rest("tags"), notes: rest("notes") };
 }
 
 /** A note that only its head hides gets a new head with its category. */
