@@ -1,7 +1,9 @@
 // What this installation remembers of each wiki's backups, by the path of the wiki's folder.
 import { resolve } from "node:path";
-import { isRecord, ownValue, withOwnValue } from "../../basics/common/objects";
-import { readAppState, writeAppState } from "../../wiki/main/app-state";
+import { isRecord } from "../../basics/common/objects";
+import { readWikiState, writeWikiState } from "../../wiki/main/app-state";
+
+const STATE_KEY = "backupStatusByProject";
 
 /** Times are ISO texts; fields that were never written are missing. */
 export interface BackupStatusRecord {
@@ -26,7 +28,7 @@ export function readProjectBackupStatus(
   projectPath: string | null | undefined,
 ): BackupStatusRecord {
   if (!projectPath) return {};
-  const record = ownValue(readAppState().backupStatusByProject, resolve(projectPath));
+  const record = readWikiState(STATE_KEY, resolve(projectPath));
   return isRecord(record) ? record : {};
 }
 
@@ -36,9 +38,7 @@ export function writeProjectBackupStatus(
   patch: BackupStatusRecord,
 ): BackupStatusRecord {
   if (!projectPath) return {};
-  const { backupStatusByProject: stored } = readAppState();
   const record = { ...readProjectBackupStatus(projectPath), ...patch };
-  const records = withOwnValue(isRecord(stored) ? stored : {}, resolve(projectPath), record);
-  writeAppState({ backupStatusByProject: records });
+  writeWikiState(STATE_KEY, resolve(projectPath), record);
   return record;
 }

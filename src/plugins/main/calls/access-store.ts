@@ -4,14 +4,16 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { messageOf } from "../../../basics/common/errors";
-import { isRecord, ownValue, withOwnValue } from "../../../basics/common/objects";
+import { ownValue } from "../../../basics/common/objects";
 import type { ProjectConfig } from "../../../wiki/common/records";
-import { readAppState, writeAppState } from "../../../wiki/main/app-state";
+import { readAppState, readWikiState, writeWikiState } from "../../../wiki/main/app-state";
 import type { EntryRules, FollowedRules } from "../../../wiki/main/entry-rules";
 import { getSearchDocuments } from "../../../wiki/main/search-documents";
 import { isNoteName } from "../../../wiki/main/wiki-paths";
 import type { PluginAccessRules } from "../../common/records";
 import { createBlocker, normalizeRules, rulesAfterMove, rulesAfterRetagging } from "./access-rules";
+
+const STATE_KEY = "pluginAccess";
 
 /** Counts the changes, for whoever has taken the rules along to another thread. */
 let changes = 0;
@@ -32,7 +34,7 @@ export function readAccessRules(projectPath: string): PluginAccessRules {
 }
 
 const entryOf = (projectPath: string) =>
-  ownValue(readAppState().pluginAccess, projectPath) ?? opened.get(projectPath);
+  readWikiState(STATE_KEY, projectPath) ?? opened.get(projectPath);
 
 export function writeAccessRules(
   projectPath: string,
@@ -40,13 +42,8 @@ export function writeAccessRules(
   more: StoredRules = {},
 ): void {
   const entry = { ...(entryOf(projectPath) as object), ...rules, ...more };
-  writeAppState({ pluginAccess: withOwnValue(storedRules(), projectPath, entry) });
+  writeWikiState(STATE_KEY, projectPath, entry);
   changes += 1;
-}
-
-function storedRules(): Record<string, unknown> {
-  const { pluginAccess } = readAppState();
-  return isRecord(pluginAccess) ? pluginAccess : {};
 }
 
 /** What the wiki tells of every new path and tag. */
@@ -112,7 +109,8 @@ function followWiki(projectPath: string, { created: wiki }: ProjectConfig): void
   const own = entryOf(projectPath);
   const before = ownValue(own, "wiki");
   if (typeof wiki !== "string" || before === wiki) return;
-  const others = Object.values(storedRules()).filter((rules) => ownValue(rules, "wiki") === wiki);
+  const all = Object.values(readAppState()[STATE_KEY] ?? {});
+  const others = all.filter((rules) => ownValue(rules, "wiki") === wiki);
   const found = own ? [own] : others.flatMap((rules) => [rules, ownValue(rules, "former")]);
   const rules = joinRules(found);
   try {
