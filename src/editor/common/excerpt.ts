@@ -6,7 +6,7 @@ import { type PreparedMarkdown, prepareMarkdown } from "./preview/source-passes"
 import { firstLinkTo } from "./wikilink-refs";
 
 /** Of a long text only the beginning is worth the work, unless that is all code. */
-const FIRST_LENGTHS = [2000, 50_000];
+const [FIRST_LENGTH, LONGEST_START] = [2000, 50_000];
 /** So far around a place its paragraph is looked at. */
 const WIDEST_PARAGRAPH = 2000;
 /** Of the area that nobody writes in. */
@@ -17,13 +17,10 @@ const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"'
 /** From the first text on. A title that stands beside it already is left out. */
 export function excerptOf(markdown: string, length: number, title = ""): string {
   const written = markdown.trimStart();
-  for (const most of FIRST_LENGTHS) {
-    const source = written.slice(0, most);
-    const text = readableText(source, title);
-    const isWhole = source.length === written.length;
-    if (text.length > length || isWhole) return endAtWord(text, length);
-  }
-  return endAtWord(readableText(written.slice(0, FIRST_LENGTHS.at(-1)), title), length);
+  const beginning = readableText(written.slice(0, FIRST_LENGTH), title);
+  const isEnough = beginning.length > length || written.length <= FIRST_LENGTH;
+  const text = isEnough ? beginning : readableText(written.slice(0, LONGEST_START), title);
+  return endAtWord(text, length);
 }
 
 /** The surroundings of a place in a note. */
