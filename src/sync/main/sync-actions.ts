@@ -3,11 +3,15 @@
 import { isUtf8 } from "node:buffer";
 import { readFileSync, rmdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import type { WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
 import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
+import type { FrontMatter } from "../../wiki/common/records";
+import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
+import { exactTimeOf } from "../../wiki/main/note-values";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
@@ -70,6 +74,8 @@ export type Outcome =
       /** The name in the trash of a file that has left the wiki, or where else its text stands. */
       trashed?: string;
       movedTo?: string;
+      /** There it has got what was written here meanwhile, which the server lacks. */
+      isJoined?: boolean;
     }
   | { conflict: SyncConflict };
 
@@ -92,8 +98,37 @@ export async function carryOut(
     case "cleanup":
       return { entry: null };
     case "conflict":
-      return { conflict: describeConflict(file, decision.reason) };
+      return joinMoved(place, file) ?? { conflict: describeConflict(file, decision.reason) };
   }
+}
+
+/**
+ * Another device has moved a note that was written on here: the text follows it. Nothing of either must get
+ * lost by that, or it stays a conflict.
+ */
+function joinMoved(place: SyncPlace, file: SyncFile): Outcome | null {
+  const newPath = place.moved.get(file.path);
+  if (!newPath || file.remote || !isLocalUnchanged(place, file)) return null;
+  const [from, to] = [file.path, newPath].map((path) =>
+    resolveSyncLocalPath(place.projectPath, path),
+  ) as [string, string];
+  if (!isNoteName(from) || !readLocalState(to)) return null;
+  const [here, there] = [readNoteRaw(from), readNoteRaw(to)];
+  const isSame =
+    exactTimeOf(here.frontmatter.created) !== undefined &&
+    !here.invalidFrontmatter &&
+    !there.invalidFrontmatter &&
+    isDeepStrictEqual(lastingFields(here.frontmatter), lastingFields(there.frontmatter));
+  if (!isSame || !isContained(there.body, here.body)) return null;
+  writeNoteRaw(to, there.frontmatter, here.body);
+  rmSync(from);
+  return { entry: null, movedTo: newPath, isJoined: true };
+}
+
+/** What a note keeps when it moves. */
+function lastingFields(frontmatter: FrontMatter): FrontMatter {
+  const { title, category, mainCategory, modified, ...others } = frontmatter;
+  return others;
 }
 
 /** An empty file there may be what an upload from here has left that broke off. */

@@ -714,6 +714,29 @@ describe("any server", () => {
     expect(trashOf(other)).toEqual(["b.md", "trash-index.json"]);
   });
 
+  test("what is written in a note follows it to where another device has moved it meanwhile", async () => {
+    const note = (place: string, n: number, text: string) =>
+      `---\ncategory: ${place}\ncreated: 2026-12-31T10:00:00.00${n}Z\n---\n${text}\n`;
+    const one = newWiki({ "Alt/a.md": note("Alt", 1, "a"), "Alt/b.md": note("Alt", 2, "b") });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    write(one, "Neu und anders/a.md", note("Neu und anders", 1, "a"));
+    write(one, "Neu und anders/b.md", note("Neu und anders", 2, "b, von eins"));
+    rmSync(join(one, "Alt"), { recursive: true });
+    write(other, "Alt/a.md", note("Alt", 1, "a\nund mehr"));
+    write(other, "Alt/b.md", note("Alt", 2, "b, von zwei"));
+    await sync(one);
+    const { conflicts } = await sync(other);
+    // Both have changed this line.
+    expect(conflicts.map(({ relPath }) => relPath)).toEqual(["Alt/b.md"]);
+    await sync(one);
+    const joined = note("Neu und anders", 1, "a\nund mehr");
+    for (const wiki of [one, other]) expect(notesOf(wiki)["Neu und anders/a.md"]).toBe(joined);
+    expect(Object.keys(notesOf(other))).toHaveLength(3);
+    expect(readdirSync(other)).not.toContain(".wiki-trash");
+  });
+
   test("another server folder deletes nothing", async () => {
     const wiki = newWiki({ "a.md": "a", "b.md": "b" });
     await sync(wiki);

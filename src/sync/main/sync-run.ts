@@ -33,6 +33,7 @@ import {
   loadManifestWithTarget,
   type ManifestEntry,
   recordProgress,
+  type SyncManifest,
   saveManifest,
   syncTargetId,
 } from "./sync-manifest";
@@ -43,6 +44,7 @@ import {
   type LocalState,
   listServer,
   matchSides,
+  readLocalState,
   type SyncFile,
   scanWiki,
 } from "./sync-sides";
@@ -175,6 +177,8 @@ export async function performSyncAll(
       if (action === "delete-local") traffic.gone.set(file.path, outcome.trashed);
       if (outcome.movedTo) {
         traffic.moved.push({ oldRelPath: file.path, newRelPath: outcome.movedTo });
+        const target = outcome.isJoined && files.find(({ path }) => path === outcome.movedTo);
+        if (target) queue.push(asItIsNow(projectPath, target, manifest));
       }
       if (action === "download") traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
@@ -202,6 +206,12 @@ export async function performSyncAll(
   return result;
 }
 
+/** For a file that has changed here since it was carried over. */
+function asItIsNow(projectPath: string, file: SyncFile, manifest: SyncManifest): SyncFile {
+  const local = readLocalState(resolveSyncLocalPath(projectPath, file.path));
+  return { ...file, local, entry: manifest.get(file.key) ?? null };
+}
+
 async function settle(
   place: SyncPlace,
   file: SyncFile,
@@ -211,7 +221,9 @@ async function settle(
     const decision = await decide(place, file);
     const isForServer = decision.action === "upload" || decision.action === "delete-remote";
     if (isReadOnly && isForServer) throw new WriteRefusal();
-    return { action: decision.action, outcome: await carryOut(place, file, decision) };
+    const outcome = await carryOut(place, file, decision);
+    const isJoined = "isJoined" in outcome && outcome.isJoined;
+    return { action: isJoined ? "delete-local" : decision.action, outcome };
   } catch (failure) {
     const conflict = describeRefusal(place, file, failure);
     if (!conflict) throw failure;
