@@ -16,6 +16,7 @@ import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
 import { isContained } from "./conflict-difference";
+import { holdSameText, removeEmptyFolder } from "./finish-moves";
 import {
   downloadVerified,
   FILE_REFUSALS,
@@ -31,7 +32,6 @@ import {
   WriteRefusal,
   writeRemoteFile,
 } from "./remote-files";
-import { holdSameText, removeEmptyFolder } from "./renamed-folders";
 import { rememberSent, type SentTexts } from "./sent-texts";
 import { archiveDiscardedContentToTrash, trashText } from "./side-copies";
 import type { Decision } from "./sync-classify";

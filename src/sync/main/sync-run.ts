@@ -7,6 +7,7 @@ import type { PathMove } from "../../wiki/main/config-follow-up";
 import type { ProjectConfigListener } from "../../wiki/main/project";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
+import { finishMoves, type Traffic } from "./finish-moves";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
 import { findEarlyMoves, findMoves, findPatient } from "./moved-files";
 import {
@@ -17,7 +18,6 @@ import {
   statusOf,
   WriteRefusal,
 } from "./remote-files";
-import { finishMoves, type Traffic } from "./renamed-folders";
 import { forgetSent, readSent, wasSent } from "./sent-texts";
 import {
   carryOut,
