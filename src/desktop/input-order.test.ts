@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import type { Desktop, DesktopWindow } from "./desktop";
 import { eventually, openPage, prepareDesktop, type TestDesktop } from "./test-desktop";
 
@@ -122,6 +122,19 @@ test.each(Object.entries(CASES))(
     await eventually(async () => expect(await run(source)).toEqual(expected));
   },
 );
+
+test("a click after the wheel means what lies there once a page that is busy again and again has scrolled", async () => {
+  const busy =
+    "setInterval(() => { for (const end = Date.now() + 300; Date.now() < end; ); }, 420)";
+  await run(`window.busy = ${busy}, 0`);
+  onTestFinished(() => void run("clearInterval(busy), 0"));
+  for (let turn = 0; turn < 8; turn += 1) {
+    await run("events.splice(0), (rows.scrollTop = 0)");
+    hands(FIRST_ROW, TURNS, "sleep 0.2 click 1");
+    await eventually(async () => expect(await run("events")).toHaveLength(1));
+    expect(await run(SHOWN_ROW)).toEqual(["clicked row 9", "row 9"]);
+  }
+});
 
 test("the window follows the pointer only while the button is held", async () => {
   const held = drag(TITLE, [100, 110, 120, 130]);

@@ -20,10 +20,6 @@ const LONGEST_WAIT = 3000;
 const LONGEST_WAIT_FOR_KEY = 1500;
 /** Views that show foreign pages aren't asked: a click there has so long to set the focus. */
 const WAIT_ELSEWHERE = 50;
-const QUICK_ANSWER = 50;
-/** What has not scrolled for so long has come to its end. */
-const SCROLL_REST = 60;
-const MOST_SCROLL_RESTS = 8;
 
 const { BUTTON_PRESS, DOUBLE_BUTTON_PRESS, TRIPLE_BUTTON_PRESS, BUTTON_RELEASE } = Gdk.EventType;
 const { KEY_PRESS, KEY_RELEASE, SCROLL } = Gdk.EventType;
@@ -48,15 +44,15 @@ export interface InputOrder {
   include(view: Gtk.Widget): void;
 }
 
-/** `measureScrollRest` asks the page for how many milliseconds nothing has scrolled in it. */
+/** `whenScrolled` completes when the user sees what the wheel has done in the page. */
 export function keepInputOrder(
   page: Gtk.Widget,
-  measureScrollRest: () => Promise<number>,
+  whenScrolled: (hasWaited: boolean) => Promise<unknown>,
 ): InputOrder {
   const waiting: { kind: Kind; event: Gdk.Event }[] = [];
   const keys = countUnheard(LONGEST_WAIT_FOR_KEY, goOn);
   const mouse = countUnheard(LONGEST_WAIT, goOn);
-  const heardByPage = { keys, mouse, wheel: askForRest(measureScrollRest, goOn) };
+  const heardByPage = { keys, mouse, wheel: askForRest(whenScrolled, goOn) };
   const heardElsewhere = { mouse: countUnheard(WAIT_ELSEWHERE, goOn) };
   const unheard = [heardByPage, heardElsewhere].flatMap((place) => Object.entries(place));
   /** When each key that was passed on last was pressed and released. */
@@ -140,25 +136,18 @@ function countUnheard(longestWait: number, goOn: () => void) {
  * Nobody can count how often the page hears of the wheel, and a word from it for each turn would slow
  * scrolling down. So it is asked, and only when something waits for that.
  */
-function askForRest(measureRest: () => Promise<number>, goOn: () => void): Unheard {
+function askForRest(
+  whenScrolled: (hasWaited: boolean) => Promise<unknown>,
+  goOn: () => void,
+): Unheard {
   let isAny = false;
   let isLate = false;
   let isAsking = false;
 
   async function ask(): Promise<void> {
-    const asked = Date.now();
-    const tooLate = new Promise<number>((resolve) =>
-      setTimeout(resolve, LONGEST_WAIT, SCROLL_REST),
-    );
+    const tooLate = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT));
     // A page that is being replaced answers nothing.
-    const measure = () => Promise.race([measureRest().catch(() => SCROLL_REST), tooLate]);
-    let rest = await measure();
-    // The user has seen where a quick page was; a busy one scrolls only now, for some frames.
-    isLate ||= Date.now() - asked > QUICK_ANSWER;
-    for (let left = MOST_SCROLL_RESTS; isLate && rest < SCROLL_REST && left > 0; left -= 1) {
-      await new Promise((resolve) => setTimeout(resolve, SCROLL_REST - rest));
-      rest = await measure();
-    }
+    await Promise.race([whenScrolled(isLate).catch(() => {}), tooLate]);
     isAsking = false;
     isAny = false;
     goOn();

@@ -50,8 +50,8 @@ export interface HostPage {
   reload(): void;
   post(text: Uint8Array): void;
   runScript(source: string): Promise<string | null>;
-  /** For how many milliseconds nothing has scrolled in the page, nor was the wheel turned. */
-  measureScrollRest(): Promise<number>;
+  /** Completes when the user sees what the wheel has done. `hasWaited` says that it came late to the page. */
+  whenScrolled(hasWaited: boolean): Promise<unknown>;
   /** Completes when the page has handed over what would be lost with it. */
   handOver(): Promise<unknown>;
   /** Whether the page lets itself be unloaded; one that hangs is not waited for. */
@@ -115,6 +115,13 @@ export function createPage(options: PageOptions): HostPage {
     );
   }
 
+  const complete = (body: string, world: string | null): Promise<unknown> =>
+    waitFor(
+      (callback) =>
+        view.call_async_javascript_function(body, -1, null, world, null, null, callback),
+      (result) => view.call_async_javascript_function_finish(result),
+    );
+
   return {
     view,
     load: () => loadPage(view, () => view.load_uri(`${PAGES_ORIGIN}/${page}`)),
@@ -124,14 +131,9 @@ export function createPage(options: PageOptions): HostPage {
       runInRelayWorld(view, source, { text: new TextDecoder().decode(text) });
     },
     runScript: async (source) => (await evaluate(source, null)).to_json(0),
-    measureScrollRest: async () =>
-      (await evaluate("performance.now() - scrolledAt", RELAY_WORLD)).to_double(),
-    handOver: () =>
-      waitFor(
-        (callback) =>
-          view.call_async_javascript_function(HAND_OVER, -1, null, null, null, null, callback),
-        (result) => view.call_async_javascript_function_finish(result),
-      ),
+    whenScrolled: (hasWaited) =>
+      complete(`await whenScrolled(${Date.now()}, ${hasWaited})`, RELAY_WORLD),
+    handOver: () => complete(HAND_OVER, null),
     askUnload() {
       const answered = evaluate(ASK_UNLOAD, RELAY_WORLD).then(
         (refused) => (refused.to_boolean() ? "refused" : "allowed"),

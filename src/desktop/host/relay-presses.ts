@@ -1,13 +1,6 @@
 // Tells the window of every press and release of the mouse, and every key, that the page has heard of.
 import type { WindowRequest } from "../page/relay-names";
 
-declare global {
-  interface Window {
-    /** When anything scrolled last, or the wheel was turned. The host asks for it. */
-    scrolledAt: number;
-  }
-}
-
 /**
  * Most of them come as two events. On a control that is disabled only the first one comes, and while
  * another button is held only the second.
@@ -25,13 +18,6 @@ export function tellPresses(askHost: (request: WindowRequest) => unknown): void 
     for (const type of types) window.addEventListener(type, tell, { capture: true });
   }
   window.addEventListener("keyup", () => void askHost({ kind: "typed" }), { capture: true });
-  const noteScrolling = () => {
-    window.scrolledAt = performance.now();
-  };
-  window.scrolledAt = 0;
-  for (const type of ["wheel", "scroll"]) {
-    window.addEventListener(type, noteScrolling, { capture: true, passive: true });
-  }
   completePressAfterDrag();
   // The engine would take its own menu for open, which never opens, and the button for held from then on.
   window.addEventListener("contextmenu", (event) => event.preventDefault());

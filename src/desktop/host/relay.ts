@@ -6,6 +6,7 @@ import { POINTER_LEFT, REDRAWN, REQUEST } from "../page/relay-names";
 import { tellClosePlace } from "./relay-close-button";
 import { completeFileEvents } from "./relay-files";
 import { tellPresses } from "./relay-presses";
+import { followScrolling } from "./relay-scrolling";
 
 interface NativeHandler {
   postMessage(text: string): Promise<string>;
@@ -65,3 +66,4 @@ document.addEventListener("DOMContentLoaded", () => {
 });
 completeFileEvents(askHost);
 tellPresses(askHost);
+followScrolling();

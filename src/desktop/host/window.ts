@@ -114,7 +114,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
   }
   // Before what lets presses wait.
   const closeButton = watchCloseButton(view, () => emit("close-asked"));
-  const inputOrder = keepInputOrder(view, page.measureScrollRest);
+  const inputOrder = keepInputOrder(view, page.whenScrolled);
   const incoming = followIncomingFiles(view, (files) => tellPage(view, DRAGGED, files));
   const children = createChildViews(page, context, host, inputOrder.include);
   window.add(children.overlay);
