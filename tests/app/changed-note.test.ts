@@ -159,6 +159,17 @@ test("a new title that is typed while its note gets another place is stored, als
   expect(readdirSync(join(wiki, "Haus/Keller"))).toEqual(["Regal oben.md"]);
 });
 
+test("a note that is opened while it gets another place is there with all that is typed at once", async () => {
+  const { find, wait } = application;
+  await move("Haus/Keller/Regal oben.md", "Haus/Herd");
+  await find("[data-undo-toast]");
+  await slowly(undo, async () => {
+    await openNote("Haus/Herd/Regal oben.md");
+    await press("Bretter");
+  });
+  await wait(async () => (await shownText()).trim() === "Bretter", "the word stands in its note");
+});
+
 test("an application that is closed in the middle of a change has every word in its notes", async () => {
   const { backEnd, click, find, wait } = application;
   await openNote(BREAD);

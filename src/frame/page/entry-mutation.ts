@@ -46,6 +46,22 @@ export interface EntryPathMutationOptions<Entry extends MutatedEntry = MutatedEn
  */
 export let entryPathMutation: Promise<MutatedEntry | null> | null = null;
 
+/** Where a note lies after a change; null when it has gone. */
+export type PlaceAfter = (relPath: string) => string | null;
+
+const MOST_MOVES = 20;
+
+/** The last changes of places, the newest last. */
+let moves: PlaceAfter[] = [];
+
+export function rememberMove(placeAfter: PlaceAfter): void {
+  moves = [...moves, placeAfter].slice(-MOST_MOVES);
+}
+
+/** For a note that isn't at its place any more: a list that names it may be older than its move. */
+export const placeNow = (relPath: string): string =>
+  moves.reduce((place, placeAfter) => placeAfter(place) ?? place, relPath);
+
 /** Answers nothing when nothing was changed; the user has been told why. */
 export async function mutateEntryPath<Entry extends MutatedEntry>(
   options: EntryPathMutationOptions<Entry>,
@@ -134,6 +150,11 @@ async function performEntryPathMutation<Entry extends MutatedEntry>({
     const changed = await mutate();
     if (!changed?.relPath) return changed;
     followMovedFolder(sourceRelPath, changed.relPath);
+    rememberMove((relPath) =>
+      entryMutationAffectsOpenNote(sourceRelPath, relPath)
+        ? relocatedOpenNotePath(relPath, sourceRelPath, changed.relPath)
+        : relPath,
+    );
     if (affected === null) return changed;
     const relPath = relocatedOpenNotePath(affected, sourceRelPath, changed.relPath);
     if (!retargetOpenNote(affected, relPath)) throw new Error(t("app.ed.reopenFailed"));

@@ -1,7 +1,11 @@
 // What follows in the window when entries of the wiki have got another place without its own doing, as
 // by a plugin or on another device.
 import { getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
-import { entryMutationAffectsOpenNote, relocatedOpenNotePath } from "./entry-mutation";
+import {
+  entryMutationAffectsOpenNote,
+  relocatedOpenNotePath,
+  rememberMove,
+} from "./entry-mutation";
 import { noteRoute, setCurrentRoute, shownNoteRelPath } from "./routes/route";
 import { followMovedFolder } from "./sidebar";
 
@@ -14,8 +18,10 @@ interface ChangedPlace {
 /** To be called before the page is drawn anew. */
 export function followMovedEntries(changed: readonly ChangedPlace[]): void {
   followMovedFolders(changed);
+  const placeAfter = (relPath: string) => changed.reduce(placeAfterMove, relPath);
+  rememberMove(placeAfter);
   const open = getOpenRelPath();
-  if (open !== null) moveOpenNote(open, changed.reduce(placeAfterMove, open));
+  if (open !== null) moveOpenNote(open, placeAfter(open));
 }
 
 /** The user may have gone to another page, and stays there. */

@@ -6,7 +6,7 @@ import {
   getOpenRelPath,
   saveUntilClean,
 } from "../../editor/page/editor";
-import { saveOpenNoteFirst } from "./entry-mutation";
+import { type PlaceAfter, rememberMove, saveOpenNoteFirst } from "./entry-mutation";
 import { focusContentIfLost } from "./focus";
 import { moveOpenNote } from "./moved-entries";
 import { shownNoteRelPath } from "./routes/route";
@@ -81,7 +81,8 @@ export function holdShownPage(): () => void {
 }
 
 /** The note that is open by now may be another one. Answers its path when it has gone. */
-function follow(placeAfter: (relPath: string) => string | null): string | null {
+function follow(placeAfter: PlaceAfter): string | null {
+  rememberMove(placeAfter);
   const open = getOpenRelPath();
   if (open === null) return null;
   const place = placeAfter(open);

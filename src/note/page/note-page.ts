@@ -23,16 +23,21 @@ import {
 } from "../../editor/page/editor";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
-import { isMissingEntryError, readableIpcErrorMessage } from "../../frame/page/entry-mutation";
+import {
+  isMissingEntryError,
+  placeNow,
+  readableIpcErrorMessage,
+} from "../../frame/page/entry-mutation";
 import { features, type PreparedView } from "../../frame/page/features";
 import { findNode, readNote } from "../../frame/page/filesystem";
 import { focusedElement } from "../../frame/page/focus";
 import { wikiSetting } from "../../frame/page/live-config";
 import { applyEditorToolbarPlacement, applyNoteDatesPlacement } from "../../frame/page/placements";
-import { refreshAfterSave } from "../../frame/page/refresh";
+import { loadTree, refreshAfterSave } from "../../frame/page/refresh";
 import { setActiveNav } from "../../frame/page/routes/active-nav";
 import { setNoteBreadcrumb } from "../../frame/page/routes/breadcrumb";
 import { activeUiDesign, currentRender } from "../../frame/page/routes/render";
+import { noteRoute, setCurrentRoute } from "../../frame/page/routes/route";
 import { navigateAfterEntryMutation, takeViewFocus } from "../../frame/page/routes/router";
 import { wireSplitResizer } from "../../frame/page/split-resizer";
 import { els, state } from "../../frame/page/state";
@@ -115,6 +120,7 @@ async function drawNote(
   const isCurrent = currentRender();
   const node = findNode(state.tree, relPath);
   if (node?.type !== "note") {
+    if (await drawAtNewPlace(relPath, isCurrent)) return;
     await navigateAfterEntryMutation("#home", { replace: true });
     return;
   }
@@ -148,6 +154,7 @@ async function drawNote(
   try {
     opened = await (opening ?? openNote(page, isCurrent));
   } catch (error) {
+    if (isMissingEntryError(error) && (await drawAtNewPlace(relPath, isCurrent))) return;
     if (isCurrent()) showUnopened(page, error);
     return;
   }
@@ -170,6 +177,21 @@ async function drawNote(
   if (takeViewFocus()) focusCurrentWritingArea();
   // A page that stays is where it was.
   if (opening) restoreScrolling(page);
+}
+
+/**
+ * For a note that was asked for while it got another place, or in a list that is older than that. Answers
+ * false where it has none.
+ */
+async function drawAtNewPlace(relPath: string, isCurrent: () => boolean): Promise<boolean> {
+  await notesStand();
+  const place = placeNow(relPath);
+  if (place !== relPath) await loadTree();
+  if (!isCurrent()) return true;
+  if (place === relPath || !findNode(state.tree, place)) return false;
+  setCurrentRoute(noteRoute(place), { replace: true });
+  await drawNote(place);
+  return true;
 }
 
 /** A title that was typed while others changed the notes gives the open one another place at once. */
