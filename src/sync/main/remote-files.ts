@@ -5,8 +5,8 @@ import type { FileStat, WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
 import { parentOf } from "../../basics/common/paths";
 import { tMain } from "../../i18n/main/i18n-main";
-import { explainFailure } from "./connection-test";
 import { listRemoteFolder } from "./remote-listing";
+import { explainFailure } from "./server-failures";
 import type { ManifestEntry } from "./sync-manifest";
 import { MAX_SYNC_FILE_BYTES } from "./webdav-client";
 

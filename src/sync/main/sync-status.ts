@@ -13,10 +13,10 @@ import type {
   SyncResult,
   SyncStatus,
 } from "../common/records";
-import { logAnswer } from "./connection-test";
 import { MissingFilesError } from "./mass-deletion";
 import { saveOpenNote } from "./open-note";
 import { statusOf } from "./remote-files";
+import { logAnswer } from "./server-failures";
 import { isSyncInProgress } from "./sync-lock";
 import {
   type FollowMoves,

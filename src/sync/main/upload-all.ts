@@ -3,9 +3,9 @@
 import { readFileSync } from "node:fs";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { SyncProgress } from "../common/records";
-import { explainFailure, logAnswer } from "./connection-test";
 import { readRemoteState } from "./remote-files";
 import { forgetSent, rememberSent } from "./sent-texts";
+import { explainFailure, logAnswer } from "./server-failures";
 import { entryOf } from "./sync-actions";
 import {
   loadManifestWithTarget,
