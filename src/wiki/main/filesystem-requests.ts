@@ -84,15 +84,6 @@ export interface FilesystemRequestOptions {
   openFolder: (path: string) => Promise<void>;
 }
 
-/** What was done to the entries stands, also when the settings can't be read. */
-function readConfigForPage(projectPath: string): ProjectConfig | undefined {
-  try {
-    return cloneProjectConfigForRenderer(requireProjectConfig(projectPath));
-  } catch {
-    return undefined;
-  }
-}
-
 const PATH_OR_NAME = text("Pfad oder Name");
 const REL_PATH = text("relPath");
 const NAME_OR_TARGET = text("Name oder Zielpfad");
@@ -343,4 +334,13 @@ export function filesystemRequests({
       return undefined;
     }),
   };
+}
+
+/** What was done to the entries stands, also when the settings can't be read. */
+function readConfigForPage(projectPath: string): ProjectConfig | undefined {
+  try {
+    return cloneProjectConfigForRenderer(requireProjectConfig(projectPath));
+  } catch {
+    return undefined;
+  }
 }
