@@ -160,9 +160,13 @@ test("a new title that is typed while its note gets another place is stored, als
 });
 
 test("a note that is opened while it gets another place is there with all that is typed at once", async () => {
-  const { find, wait } = application;
+  const { click, find, wait } = application;
   await move("Haus/Keller/Regal oben.md", "Haus/Herd");
   await find("[data-undo-toast]");
+  // What is unsaved can be stored only once the other note has its place.
+  await click(".cm-content");
+  await chord([Key.CONTROL], Key.END);
+  await write(SOUP);
   await slowly(undo, async () => {
     await openNote("Haus/Herd/Regal oben.md");
     await press("Bretter");
