@@ -11,6 +11,7 @@ import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
 import type { FrontMatter } from "../../wiki/common/records";
 import { readNoteRaw, writeNoteRaw } from "../../wiki/main/note-files";
+import { frontMatterOf, parseNoteText } from "../../wiki/main/note-text";
 import { exactTimeOf } from "../../wiki/main/note-values";
 import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
@@ -63,6 +64,8 @@ export interface SyncPlace {
   sent: SentTexts;
   /** Where another device has moved files, by their old paths. */
   moved: ReadonlyMap<string, string>;
+  /** The same for what has moved here. */
+  movedHere: ReadonlyMap<string, string>;
   /** Hears each text that comes from the server before it is written. */
   onText?: ((relPath: string, content: Buffer) => Promise<void>) | undefined;
 }
@@ -74,8 +77,10 @@ export type Outcome =
       /** The name in the trash of a file that has left the wiki, or where else its text stands. */
       trashed?: string;
       movedTo?: string;
-      /** There it has got what was written here meanwhile, which the server lacks. */
-      isJoined?: boolean;
+      /** A note that has got the text of this one, which the server lacks there. */
+      rewritten?: string;
+      /** What has become of a conflict. */
+      action?: "delete-local" | "delete-remote";
     }
   | { conflict: SyncConflict };
 
@@ -98,7 +103,10 @@ export async function carryOut(
     case "cleanup":
       return { entry: null };
     case "conflict":
-      return joinMoved(place, file) ?? { conflict: describeConflict(file, decision.reason) };
+      return (
+        joinMoved(place, file) ??
+        (await joinMovedHere(place, file)) ?? { conflict: describeConflict(file, decision.reason) }
+      );
   }
 }
 
@@ -109,20 +117,52 @@ export async function carryOut(
 function joinMoved(place: SyncPlace, file: SyncFile): Outcome | null {
   const newPath = place.moved.get(file.path);
   if (!newPath || file.remote || !isLocalUnchanged(place, file)) return null;
-  const [from, to] = [file.path, newPath].map((path) =>
-    resolveSyncLocalPath(place.projectPath, path),
-  ) as [string, string];
-  if (!isNoteName(from) || !readLocalState(to)) return null;
-  const [here, there] = [readNoteRaw(from), readNoteRaw(to)];
-  const isSame =
-    exactTimeOf(here.frontmatter.created) !== undefined &&
-    !here.invalidFrontmatter &&
-    !there.invalidFrontmatter &&
-    isDeepStrictEqual(lastingFields(here.frontmatter), lastingFields(there.frontmatter));
-  if (!isSame || !isContained(there.body, here.body)) return null;
-  writeNoteRaw(to, there.frontmatter, here.body);
-  rmSync(from);
-  return { entry: null, movedTo: newPath, isJoined: true };
+  const path = resolveSyncLocalPath(place.projectPath, file.path);
+  if (!isNoteName(path) || !takeIn(place, newPath, readFileSync(path))) return null;
+  rmSync(path);
+  return { entry: null, movedTo: newPath, rewritten: newPath, action: "delete-local" };
+}
+
+/** The other way round. The server's text goes once the server has it at the new place too. */
+async function joinMovedHere(place: SyncPlace, file: SyncFile): Promise<Outcome | null> {
+  const { path, remotePath, remote } = file;
+  const newPath = place.movedHere.get(path);
+  if (!newPath || file.local || !remote || isOversizedRemote(remote)) return null;
+  if (!isNoteName(path)) return null;
+  const content = await downloadVerified(place.client, remotePath, remote);
+  await place.onText?.(newPath, content);
+  if (!isLocalUnchanged(place, file)) return null;
+  const taken = takeIn(place, newPath, content);
+  if (taken === "new") return { entry: file.entry, rewritten: newPath };
+  if (taken !== "known") return null;
+  if (!(await removeRemoteFile(place.client, remotePath, remote))) return null;
+  return { entry: null, action: "delete-remote" };
+}
+
+/** Only what holds all that stands there, and nothing but a name and a category apart from that. */
+function takeIn(
+  { projectPath }: SyncPlace,
+  path: string,
+  content: Buffer,
+): "new" | "known" | undefined {
+  const place = resolveSyncLocalPath(projectPath, path);
+  if (!readLocalState(place) || !isUtf8(content)) return undefined;
+  try {
+    const { frontmatter, body, invalidFrontmatter } = readNoteRaw(place);
+    const text = parseNoteText(String(content));
+    const isSame =
+      !text.error &&
+      !invalidFrontmatter &&
+      exactTimeOf(frontmatter.created) !== undefined &&
+      isDeepStrictEqual(lastingFields(frontMatterOf(text)), lastingFields(frontmatter));
+    if (!isSame) return undefined;
+    if (text.body === body) return "known";
+    if (!isContained(body, text.body)) return undefined;
+    writeNoteRaw(place, frontmatter, text.body);
+    return "new";
+  } catch {
+    return undefined;
+  }
 }
 
 /** What a note keeps when it moves. */

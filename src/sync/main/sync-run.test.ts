@@ -737,6 +737,24 @@ describe("any server", () => {
     expect(readdirSync(other)).not.toContain(".wiki-trash");
   });
 
+  test("what another device writes in a note that has moved here meanwhile comes to the new place", async () => {
+    const note = (place: string, text: string) =>
+      `---\ncategory: ${place}\ncreated: 2026-12-31T10:00:00.001Z\n---\n${text}\n`;
+    const one = newWiki({ "Alt/a.md": note("Alt", "a") });
+    const other = newWiki();
+    await sync(one);
+    await sync(other);
+    write(one, "Alt/a.md", note("Alt", "a\nund mehr"));
+    renameSync(join(other, "Alt"), join(other, "Neu und anders"));
+    write(other, "Neu und anders/a.md", note("Neu und anders", "a"));
+    await sync(one);
+    expect((await sync(other)).conflicts).toEqual([]);
+    await sync(one);
+    const joined = { "Neu und anders/a.md": note("Neu und anders", "a\nund mehr") };
+    expect([notesOf(one), notesOf(other)]).toEqual([joined, joined]);
+    expect([one, other].flatMap((wiki) => readdirSync(wiki))).not.toContain(".wiki-trash");
+  });
+
   test("another server folder deletes nothing", async () => {
     const wiki = newWiki({ "a.md": "a", "b.md": "b" });
     await sync(wiki);

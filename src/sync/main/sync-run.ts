@@ -144,6 +144,7 @@ export async function performSyncAll(
     keepsDeleted,
     sent,
     moved,
+    movedHere: new Map(here.files.map((move) => [move.oldRelPath, move.newRelPath])),
     onText: followTexts?.(projectPath),
   };
   const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };
@@ -177,8 +178,13 @@ export async function performSyncAll(
       if (action === "delete-local") traffic.gone.set(file.path, outcome.trashed);
       if (outcome.movedTo) {
         traffic.moved.push({ oldRelPath: file.path, newRelPath: outcome.movedTo });
-        const target = outcome.isJoined && files.find(({ path }) => path === outcome.movedTo);
-        if (target) queue.push(asItIsNow(projectPath, target, manifest));
+      }
+      const rewritten = files.find(({ path }) => path === outcome.rewritten);
+      if (rewritten) {
+        onFileChanged?.();
+        queue.push(asItIsNow(projectPath, rewritten, manifest));
+        // Its text has to reach the new place first.
+        if (file.remote) queue.push(file);
       }
       if (action === "download") traffic.arrived.add(file.path);
       if (action in COUNTERS) result[COUNTERS[action as keyof typeof COUNTERS]] += 1;
@@ -209,7 +215,8 @@ export async function performSyncAll(
 /** For a file that has changed here since it was carried over. */
 function asItIsNow(projectPath: string, file: SyncFile, manifest: SyncManifest): SyncFile {
   const local = readLocalState(resolveSyncLocalPath(projectPath, file.path));
-  return { ...file, local, entry: manifest.get(file.key) ?? null };
+  const entry = manifest.get(file.key) ?? null;
+  return { ...file, local, remote: entry ? recordedState(entry) : file.remote, entry };
 }
 
 async function settle(
@@ -222,8 +229,8 @@ async function settle(
     const isForServer = decision.action === "upload" || decision.action === "delete-remote";
     if (isReadOnly && isForServer) throw new WriteRefusal();
     const outcome = await carryOut(place, file, decision);
-    const isJoined = "isJoined" in outcome && outcome.isJoined;
-    return { action: isJoined ? "delete-local" : decision.action, outcome };
+    const action = "action" in outcome ? outcome.action : undefined;
+    return { action: action ?? decision.action, outcome };
   } catch (failure) {
     const conflict = describeRefusal(place, file, failure);
     if (!conflict) throw failure;
