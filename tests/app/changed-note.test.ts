@@ -174,7 +174,7 @@ test("a note that is opened while it gets another place is there with all that i
   await wait(async () => (await shownText()).trim() === "Bretter", "the word stands in its note");
 });
 
-test("an application that is closed in the middle of a change has every word in its notes", async () => {
+test("an application that is closed in the middle of a change, on the way to the next note, has every word in its notes", async () => {
   const { backEnd, click, find, wait } = application;
   await openNote(BREAD);
   await wait(async () => (await shownText()).includes("500 g"), "the note is open");
@@ -182,10 +182,13 @@ test("an application that is closed in the middle of a change has every word in 
   await propose();
   await slowly(approvePlan, async () => {
     await write(BREAD);
+    await openNote(SOUP);
+    await write(SOUP);
     await click("#btnWinClose");
   });
   await wait(() => !backEnd(), "the application has ended");
   expect(readNoteFile(application, BREAD)).toContain("750 g Mehl");
-  expect(wordsOf(readNoteFile(application, BREAD)).sort()).toEqual(written[BREAD]?.sort());
-  expect(wordsOf(readNoteFile(application, SOUP))).toEqual(written[SOUP]);
+  for (const note of [BREAD, SOUP]) {
+    expect(wordsOf(readNoteFile(application, note)).sort()).toEqual(written[note]?.sort());
+  }
 });

@@ -5,6 +5,7 @@ import { isComposing } from "./focus";
 import { els } from "./state";
 
 export interface EditorInputBuffer {
+  hasText(): boolean;
   /** Ends the capture and answers the typed text. */
   stop(): string;
 }
@@ -46,6 +47,7 @@ export function startEditorInputBuffer({
   };
   window.addEventListener("keydown", capture, { capture: true });
   return {
+    hasText: () => pieces.length > 0,
     stop() {
       window.removeEventListener("keydown", capture, { capture: true });
       return pieces.join("");

@@ -5,7 +5,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showFailure } from "../../frame/page/entry-mutation";
 import { isPageLocked } from "../../frame/page/page-lock";
-import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
+import { leaveCurrentRoute, whenTypedStands } from "../../frame/page/routes/leave-guard";
 import { t } from "../../i18n/page/i18n";
 import type { FolderInspection, KnownWikiView } from "../../wiki/common/known-wiki-records";
 
@@ -48,6 +48,7 @@ async function leaveForWiki(open: () => Promise<boolean>, failure: string): Prom
   if (openProjectRequestPending || isPageLocked()) return;
   openProjectRequestPending = true;
   try {
+    await whenTypedStands();
     await leaveCurrentRoute(open);
   } catch (error) {
     await showFailure(t("app.wiki.openFailedTitle"), error, failure);

@@ -19,7 +19,7 @@ import { features, type TemplateChoice } from "../../frame/page/features";
 import { createNote, flattenNotes } from "../../frame/page/filesystem";
 import { wikiSetting } from "../../frame/page/live-config";
 import { loadTree, refreshAll } from "../../frame/page/refresh";
-import { leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
+import { guardTypedAhead, leaveCurrentRoute } from "../../frame/page/routes/leave-guard";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { els, state } from "../../frame/page/state";
@@ -84,6 +84,7 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
     acceptTarget: (target) =>
       isDefaultEditorBufferTarget(target) || target instanceof HTMLButtonElement,
   });
+  const stopGuarding = guardTypedAhead(typed.hasText);
   // By then the dialog has given the focus back.
   await new Promise<void>(afterNextFrame);
   const claim = claimFocus();
@@ -98,6 +99,7 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
       return navigateTo(noteRoute(relPath), { claim });
     });
   } catch (error) {
+    stopGuarding();
     console.error(`Notiz in „${categoryRelPath}“ konnte nicht angelegt werden:`, error);
     await showFailure(t("app.newNote.failed"), error);
     return false;
@@ -105,6 +107,7 @@ async function askAndCreate(categoryRelPath: string): Promise<boolean> {
     const text = typed.stop();
     const isOpen = created !== null && created === getOpenRelPath();
     if (text && isOpen && state.viewMode !== "preview") insertTyped(text);
+    stopGuarding();
   }
 }
 

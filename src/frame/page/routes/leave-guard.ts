@@ -41,6 +41,8 @@ const always = () => true;
 
 const unfinished = new Set<Promise<unknown>>();
 const openDialogWork = new Set<DialogWork>();
+/** What is typed for notes that aren't open yet, and when it stands there. */
+const typedAhead = new Map<() => boolean, Promise<void>>();
 let activeLeaveCheck: Promise<boolean> | null = null;
 /** Set after the user agreed to lose work: whether that work is still exactly what is open. */
 let isGivenUp: (() => boolean) | null = null;
@@ -80,6 +82,28 @@ export async function finishBeforeLeaving<Result>(work: Promise<Result>): Promis
 export function guardDialogWork(work: DialogWork): () => void {
   openDialogWork.add(work);
   return () => openDialogWork.delete(work);
+}
+
+/**
+ * The window closes, and another wiki opens, only once what is typed ahead stands in its note: call the
+ * answered function then.
+ */
+export function guardTypedAhead(hasText: () => boolean): () => void {
+  let resolve = () => {};
+  typedAhead.set(
+    hasText,
+    new Promise((stands) => {
+      resolve = stands;
+    }),
+  );
+  return () => {
+    typedAhead.delete(hasText);
+    resolve();
+  };
+}
+
+export async function whenTypedStands(): Promise<void> {
+  for (const [hasText, stands] of typedAhead) if (hasText()) await stands;
 }
 
 /** The check alone, for the router: it leaves at once or calls `keepWork`. */
@@ -191,7 +215,8 @@ async function resolveUnsavableOpenNote(guard: () => boolean): Promise<boolean> 
 export function guardUnloading(): void {
   window.addEventListener("beforeunload", (event) => {
     storeTypedField();
-    if (!holdsUnsavedWork()) return;
+    const isTypedAhead = [...typedAhead.keys()].some((hasText) => hasText());
+    if (!isTypedAhead && !holdsUnsavedWork()) return;
     event.preventDefault();
     event.returnValue = "";
   });
@@ -203,6 +228,7 @@ async function resolveBlockedQuit(): Promise<void> {
   if (blockedQuitInProgress) return;
   blockedQuitInProgress = true;
   try {
+    await whenTypedStands();
     const closes = await leaveCurrentRoute(async () => {
       await vrelkaAPI.windowControls.close();
       return true;

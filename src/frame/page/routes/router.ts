@@ -9,7 +9,13 @@ import { features } from "../features";
 import { focusContentIfLost, focusedElement, isTextEntry } from "../focus";
 import { state } from "../state";
 import { focusCurrentWritingArea, showsOpenNote } from "../view-mode";
-import { canLeaveCurrentRoute, holdsUnsavedWork, keepWork, releaseWork } from "./leave-guard";
+import {
+  canLeaveCurrentRoute,
+  guardTypedAhead,
+  holdsUnsavedWork,
+  keepWork,
+  releaseWork,
+} from "./leave-guard";
 import { type PreparedRoute, prepareRoute, render } from "./render";
 import {
   addressedHash,
@@ -103,6 +109,8 @@ export function listenForRouteChanges(): void {
 
 async function carryOutOrders(): Promise<void> {
   let order = waitingOrders.shift();
+  const hasText = () => [order, ...waitingOrders].some((one) => one?.typed.hasText());
+  const stopGuarding = guardTypedAhead(hasText);
   try {
     for (; order; order = waitingOrders.shift()) {
       if (!(await canLeaveCurrentRoute())) return;
@@ -124,6 +132,7 @@ async function carryOutOrders(): Promise<void> {
     }
   } finally {
     for (const { typed } of order ? [order, ...waitingOrders] : []) typed.insert();
+    stopGuarding();
     waitingOrders = [];
     latestOrder = null;
     navigationProcess = null;
@@ -148,6 +157,7 @@ async function goOnInShownNote(): Promise<void> {
 }
 
 interface TypedOnTheWay {
+  hasText(): boolean;
   /** What is typed from now on belongs elsewhere. Answers what was typed so far. */
   end(): string;
   /** Into the note that is open now. */
@@ -183,6 +193,7 @@ function keepTypedOnTheWay(targetHash: string): TypedOnTheWay {
     return text;
   };
   return {
+    hasText: () => text !== "" || buffer?.hasText() === true,
     end,
     insert() {
       // A note that can't be opened leaves the editor to the one before.
