@@ -20,8 +20,6 @@ export interface DesignPlugin {
 /** First segment of the addresses below which the pages find the pictures of packs. */
 export const PICTURES_SEGMENT = "pack-pictures";
 
-export type DesignService = ReturnType<typeof createDesignService>;
-
 export function createDesignService({
   getDesignPlugins,
   isMasterEnabled,

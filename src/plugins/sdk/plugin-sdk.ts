@@ -367,8 +367,6 @@ const api = {
   log,
 };
 
-export type VrelkaPluginApi = typeof api;
-
 for (const group of Object.values(Object.getOwnPropertyDescriptors(api))) {
   if (isBag(group.value)) Object.freeze(group.value);
 }

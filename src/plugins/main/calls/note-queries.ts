@@ -26,8 +26,6 @@ export type PluginTask = Omit<TaskLine, "lineIndex"> & {
   tags: string[];
 };
 
-export type NoteQueries = ReturnType<typeof createNoteQueries>;
-
 /** `visibleDocs` is asked after the parameters have been checked. */
 export function createNoteQueries(visibleDocs: () => Promise<SearchDocument[]>) {
   return {

@@ -49,8 +49,6 @@ interface Job {
   settle(answer: ReaderAnswer): void;
 }
 
-export type ReaderThread = ReturnType<typeof createReaderThread>;
-
 export function createReaderThread(script: string, longestWorkMs = LONGEST_WORK_MS) {
   const waiting: Job[] = [];
   let thread: Worker | undefined;
