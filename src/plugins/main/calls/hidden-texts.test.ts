@@ -47,6 +47,16 @@ test.each<[string, string, string, boolean]>([
   expect(isBlocked({ relPath }, readAccessRules(wiki.path))).toBe(isHidden);
 });
 
+test("a hidden text that was away for a while comes back hidden", async () => {
+  const wiki = createTestWiki({ "Haus/Geld/Konto.md": note(at(1), "Konto") });
+  writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"] }));
+  await followHiddenTexts(wiki.path)("Haus/Geld/Konto.md", Buffer.from("anderes"));
+  wiki.write("Haus/Geld/Konto.md", "anderes");
+  const relPath = "Haus/Offen/Giro.md";
+  await followHiddenTexts(wiki.path)(relPath, Buffer.from(note(at(1), "Konto")));
+  expect(isBlocked({ relPath }, readAccessRules(wiki.path))).toBe(true);
+});
+
 test("what another device adds to a category that it is renaming is hidden like the others", async () => {
   const wiki = createTestWiki({ "Haus/Geld/Konto.md": note(at(1), "Konto") });
   // The first one may have been known by its size already.

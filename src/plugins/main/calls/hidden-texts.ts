@@ -44,6 +44,9 @@ export function followHiddenTexts(
   };
 }
 
+/** By wiki. A text can be away for a while: its place has another one, and it has not come to the new place yet. */
+const remembered = new Map<string, Map<string, string>>();
+
 /** What they are known by, with their paths. */
 async function findHiddenTexts(projectPath: string): Promise<Map<string, string>> {
   // A tag comes along in the text.
@@ -54,6 +57,9 @@ async function findHiddenTexts(projectPath: string): Promise<Map<string, string>
   const know = (relPath: string, signs: string[]) => {
     for (const sign of signs) hidden.set(sign, relPath);
   };
+  for (const [sign, relPath] of remembered.get(projectPath) ?? []) {
+    if (isHidden({ relPath })) know(relPath, [sign]);
+  }
   const since = await loadNotes(projectPath);
   for (const { relPath, path } of listDeletedNotes(projectPath)) {
     if (isHidden({ relPath })) know(relPath, signsOfText(readFileSync(path, "utf8")));
@@ -66,6 +72,7 @@ async function findHiddenTexts(projectPath: string): Promise<Map<string, string>
   }
   // Some programs give many notes the same time.
   for (const time of visible) hidden.delete(time);
+  remembered.set(projectPath, hidden);
   return hidden;
 }
 
