@@ -284,7 +284,7 @@ function enterPage(
     },
     ahead.preview,
   );
-  const preview = previewPane(previewContainer, () => editor.state.doc.lines);
+  const preview = previewPane(previewContainer);
   const endScrolling = syncScrolling({ editor: editorPane(editor), preview }, scrolling);
   return () => {
     editorContainer.removeEventListener("mousedown", forgetWritingStart, true);

@@ -3,6 +3,7 @@
 import { begin, type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { type MessageKey, t } from "../../i18n/page/i18n";
 import type { PreviewLabels } from "../common/preview/labels";
+import { lineBreaks } from "../common/source-blocks";
 import { showChangedBlocks } from "./changed-blocks";
 import { letKeysScroll, watchSize } from "./component/resize";
 import { type EditorSearchSpec, EMPTY_SEARCH } from "./component/search-panel";
@@ -46,7 +47,7 @@ const LONG_TEXT_AHEAD_MS = 20;
 const SHORT_TEXT = 5000;
 /** They scroll by themselves and hold nothing that Tab reaches. */
 const WIDE_BLOCKS = "pre, .math-display, .saeulen-body";
-const NO_BLOCKS: DrawnBlocks = { blocks: [], end: Number.POSITIVE_INFINITY };
+const NO_BLOCKS: DrawnBlocks = { blocks: [], end: 0 };
 
 let open: {
   pane: HTMLElement;
@@ -62,7 +63,7 @@ let outdated = false;
 /** The text that everything in the pane comes from; null while some of it comes from an older one. */
 let drawnText: string | null = null;
 /** What the pane shows, with its blocks once somebody has asked for them and all are there. */
-let drawn: { lines: BlockLines; known?: DrawnBlocks } | null = null;
+let drawn: { lines: BlockLines; lastLine: number; known?: DrawnBlocks } | null = null;
 /** The markup of a long note takes several turns. */
 let drawing: Work | null = null;
 /** What waits until the whole text is shown. */
@@ -163,7 +164,7 @@ export function whenPreviewIsDrawn(callback: () => void): void {
 export function previewBlocks(): DrawnBlocks {
   const shown = open?.pane.firstElementChild;
   if (!drawn || !shown) return NO_BLOCKS;
-  const known = drawn.known ?? blocksWithin(shown, drawn.lines);
+  const known = drawn.known ?? blocksWithin(shown, drawn.lines, drawn.lastLine);
   if (!drawing) drawn.known = known;
   return drawing ? { ...known, blocks: known.blocks.filter(isThere) } : known;
 }
@@ -240,8 +241,8 @@ function* draw(
       : emptyState();
     drawnText = !pane.firstChild || drawnText === text ? text : null;
     // The blocks of the first drawing come one after the other, each in its place.
-    const lines = linesOf(content);
-    drawn = pane.firstChild ? { lines, known: previewBlocks() } : { lines };
+    const next = { lines: linesOf(content), lastLine: lineBreaks(text) + 1 };
+    drawn = pane.firstChild ? { ...next, known: previewBlocks() } : next;
     const sections = foldableSections(pane);
     unmarkMissingPictures(pane);
     endKeyScrolling(pane);
@@ -250,7 +251,7 @@ function* draw(
     endWatching = letKeysScroll([...pane.querySelectorAll<HTMLElement>(WIDE_BLOCKS)]);
     restoreSections(pane, sections);
     drawnText = text;
-    drawn = { lines };
+    drawn = next;
   } finally {
     drawing = null;
   }

@@ -58,6 +58,21 @@ it("leaves the editor alone when the engine reports late where the preview was p
   end();
 });
 
+it("doesn't move the preview up while a line is added below the last one", async () => {
+  const { editor, preview, end } = showPanes(1100, 2100);
+  const scrollTo = async (offset: number) => {
+    editor.scrollTop = offset;
+    editor.dispatchEvent(new Event("scroll"));
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return preview.scrollTop;
+  };
+  expect(await scrollTo(1000)).toBe(2000);
+  Object.assign(editor, { scrollHeight: 1118 });
+  expect(await scrollTo(1006)).toBe(2000);
+  expect(await scrollTo(0)).toBe(0);
+  end();
+});
+
 it("brings both sides back to their own places, also when the editor measures its lines later", async () => {
   const { editor, preview, end } = showPanes(1100, 2100);
   restorePlaces({ editor: 500, preview: 700 });

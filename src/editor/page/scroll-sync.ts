@@ -111,17 +111,25 @@ export function syncScrolling(panes: Panes, { stay = false } = {}): () => void {
   const listen = (side: Side, other: Side, frames: number) => {
     const { scroller } = panes[side];
     let planned = false;
+    let isDown = true;
+    const bringAlong = () => {
+      const offset = offsetOf(passageIn(panes[side]), panes[other]);
+      const way = offset - panes[other].scroller.scrollTop;
+      // Who writes on at the end scrolls down, and would see the preview go up until the line is drawn.
+      const trembles = side === "editor" && way > 0 !== isDown && Math.abs(way) <= NOTICEABLE;
+      if (!trembles) place(other, offset);
+    };
     const follow = () => {
       planned = false;
       if (!enabled || !isInSight(panes[other]) || scrollRoom(scroller) === 0) return;
       scrolledLast = side;
       held = null;
-      const bringAlong = () => place(other, offsetOf(passageIn(panes[side]), panes[other]));
       // The editor measures its lines after it has moved.
       lead(side, frames, side === "preview" ? bringAlong : undefined);
       bringAlong();
     };
     const onScroll = () => {
+      isDown = scroller.scrollTop > offsets[side];
       offsets[side] = scroller.scrollTop;
       if (planned || isWherePlaced(side) || (leader && leader !== side)) return;
       planned = true;

@@ -39,7 +39,7 @@ export function editorPane(view: EditorView): TextPane {
 }
 
 /** Between the beginnings of two blocks their lines count as equally high. */
-export function previewPane(scroller: HTMLElement, countLines: () => number): TextPane {
+export function previewPane(scroller: HTMLElement): TextPane {
   /** The last block that begins before, and the one after it. */
   const around = (isBefore: (place: Place) => boolean) => {
     const { blocks, end } = previewBlocks();
@@ -47,7 +47,7 @@ export function previewPane(scroller: HTMLElement, countLines: () => number): Te
     const place = (index: number): Place => {
       const block = blocks[index];
       if (index < 0) return { line: 0, height: 0 };
-      if (!block) return { line: Math.min(end, countLines()), height: scroller.scrollHeight };
+      if (!block) return { line: end, height: scroller.scrollHeight };
       return { line: block.line, height: topOf(block.element) - paneTop };
     };
     let [before, after] = [-1, blocks.length];

@@ -95,13 +95,13 @@ export interface DrawnBlocks {
   end: number;
 }
 
-/** `shown` has the markup to which the lines belong, or the beginning of it. */
-export function blocksWithin(shown: Element, lines: BlockLines): DrawnBlocks {
+/** `shown` has the markup to which the lines belong, or the beginning of it. The text ends at `lastLine`. */
+export function blocksWithin(shown: Element, lines: BlockLines, lastLine: number): DrawnBlocks {
   const elements = shown.querySelectorAll(BLOCKS);
   const blocks = lines.flatMap((line, place) => {
     const element = elements[place];
     return line === null || !element ? [] : [{ line, element }];
   });
   const next = lines.slice(elements.length).find((line) => line !== null);
-  return { blocks, end: next ?? Number.POSITIVE_INFINITY };
+  return { blocks, end: next ?? lastLine };
 }
