@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Application, readNoteFile, startApplication } from "./application";
@@ -150,6 +151,23 @@ test("the cursor, a half typed title and the undo history outlive what other pro
   await title.sendKeys(Key.BACK_SPACE);
   await application.click("#btnUndo");
   await wait(async () => !(await textOf(".cm-content")).includes("Im Mai."), "the text is undone");
+
+  // Who comes back with a click into a text that has changed meanwhile writes on there.
+  await save();
+  await shows("#dirtyLabel", "✓ gespeichert");
+  await title.click();
+  writeFileSync(join(wiki, ROSES), "Neue Rosen\n");
+  // The window looks for changes only every three seconds.
+  await delay(3000);
+  await driver.executeScript("dispatchEvent(new Event('focus'))");
+  await delay(10);
+  const backEnd = Number(application.backEnd());
+  process.kill(backEnd, "SIGSTOP");
+  await application.click(".cm-content");
+  process.kill(backEnd, "SIGCONT");
+  await shows(".cm-content", "Neue Rosen");
+  await type("und Tulpen");
+  await shows(".cm-content", "und Tulpen");
 });
 
 test("a note full of marks without partners opens, and the window closes beside it", async () => {

@@ -125,10 +125,15 @@ async function drawNote(
     return;
   }
   const wasOpen = getOpenRelPath() === relPath;
-  const hadFocus = wasOpen && editorHasFocus();
+  let hadFocus = wasOpen && editorHasFocus();
+  // Who clicks into the text while it is read anew goes on there as well.
+  const shouldMount = () => {
+    hadFocus ||= wasOpen && editorHasFocus();
+    return isCurrent();
+  };
   const page = continuedPage(relPath) ?? prepared.page ?? createPage(node);
   // The note is read meanwhile, so that its text stands in the first frame.
-  const opening = page.drawn ? null : openNote(page, isCurrent, prepared.ahead);
+  const opening = page.drawn ? null : openNote(page, shouldMount, prepared.ahead);
   setActiveNav(relPath);
   setNoteBreadcrumb(relPath, noteTitle(node));
   if (opening) showPage(page);
@@ -152,7 +157,7 @@ async function drawNote(
   }
   let opened: OpenedNote | null;
   try {
-    opened = await (opening ?? openNote(page, isCurrent));
+    opened = await (opening ?? openNote(page, shouldMount));
   } catch (error) {
     if (isMissingEntryError(error) && (await drawAtNewPlace(relPath, isCurrent))) return;
     if (isCurrent()) showUnopened(page, error);
@@ -246,13 +251,13 @@ function showPage(page: ShownPage): void {
 
 function openNote(
   page: ShownPage,
-  isCurrent: () => boolean,
+  shouldMount: () => boolean,
   ahead?: NoteAhead,
 ): Promise<OpenedNote | null> {
   return openNoteInEditor({
     ahead,
     relPath: page.note.relPath,
-    shouldMount: isCurrent,
+    shouldMount,
     ...writingPageOf(page),
     onChange: (_dirty, text) => {
       page.saveState.show();
