@@ -10,7 +10,7 @@ import {
   type DialogMessage,
 } from "../common/dialog-messages";
 import { buildPalette } from "./consent-theme";
-import { dimPage, measureDesign } from "./measure-design";
+import { measureDesign } from "./measure-design";
 import { liveWindow, type Shell } from "./shell";
 
 const FIRST_HEIGHT = 260;
@@ -172,4 +172,22 @@ function createSystemBox({ desktop }: Shell, parent: DesktopWindow | undefined):
     const options = { ...rest, title, message, buttons, ...(owner ? { parent: owner } : {}) };
     return { response: await desktop.showMessage(options) };
   };
+}
+
+/** Dims the page as its own dialogs do. Answers what takes the veil away again. */
+function dimPage(window: DesktopWindow): () => void {
+  const run = (change: () => void) => void window.runScript(`(${change})()`).catch(() => undefined);
+  run(drawVeil);
+  return () => run(removeVeil);
+}
+
+function drawVeil(): void {
+  const veil = document.createElement("div");
+  veil.className = "question-veil";
+  veil.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: var(--scrim)";
+  document.body.append(veil);
+}
+
+function removeVeil(): void {
+  document.querySelector(".question-veil")?.remove();
 }

@@ -1,4 +1,4 @@
-// Reads from the main window how the active design draws its own dialogs, and draws the veil beneath one.
+// Reads from the main window how the active design draws its own dialogs.
 import { setTimeout as delay } from "node:timers/promises";
 import type { DesktopWindow } from "../../desktop/desktop";
 
@@ -15,24 +15,6 @@ export async function measureDesign(window: DesktopWindow): Promise<MeasuredDesi
   const measured = window.runScript(`(${readDesign})()`).catch(() => undefined);
   const answer = await Promise.race([measured, delay(THEME_TIMEOUT_MS)]);
   return answer as MeasuredDesign | undefined;
-}
-
-/** Dims the page as its own dialogs do. Answers what takes the veil away again. */
-export function dimPage(window: DesktopWindow): () => void {
-  const run = (change: () => void) => void window.runScript(`(${change})()`).catch(() => undefined);
-  run(drawVeil);
-  return () => run(removeVeil);
-}
-
-function drawVeil(): void {
-  const veil = document.createElement("div");
-  veil.className = "question-veil";
-  veil.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: var(--scrim)";
-  document.body.append(veil);
-}
-
-function removeVeil(): void {
-  document.querySelector(".question-veil")?.remove();
 }
 
 /** Runs in the page as text, so it can use nothing from outside. */
