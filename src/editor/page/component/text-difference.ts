@@ -1,3 +1,4 @@
+// Finds the stretches of a text that have to change to make another one of it.
 import { findChanges } from "../../../basics/common/changed-pieces";
 
 interface TextChange {
@@ -31,7 +32,10 @@ export function differingParts(
   after: string,
   [ends, ...smallerEnds] = ENDS_OF_PIECES,
 ): TextChange[] {
-  if (!ends) return [differingPart(before, after) ?? []].flat();
+  if (!ends) {
+    const part = differingPart(before, after);
+    return part ? [part] : [];
+  }
   const [pieces, newPieces] = [before.split(ends), after.split(ends)];
   const starts = [0];
   for (const [place, { length }] of pieces.entries()) starts.push((starts[place] ?? 0) + length);
