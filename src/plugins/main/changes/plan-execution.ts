@@ -11,7 +11,6 @@ import {
   type PlanItem,
   type PlanStatus,
   planCommandAction,
-  planStructureAction,
   type StructureItem,
   type TextItem,
   type TitleChange,
@@ -26,6 +25,7 @@ import {
   type RecordedChange,
   shownPlaceAfter,
 } from "./recorded-plan";
+import { planStructureAction } from "./structure-items";
 import type { StructureOps } from "./structure-ops";
 
 /** So much of a task's text tells which one it is. */

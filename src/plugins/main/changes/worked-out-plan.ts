@@ -5,18 +5,17 @@ import type { PluginAccessRules } from "../../common/records";
 import { createPathIndex, filterVisible, normalizePath } from "../calls/access-rules";
 import { fold, isCommandAction, isStructureAction, type PlanAction } from "./plan-format";
 import {
-  addDeleteWarnings,
   addMissingTargets,
   type PlanItem,
   type PlanStatus,
   planCommandAction,
-  planStructureAction,
   planTextAction,
   type ReadNote,
   type WikiView,
 } from "./plan-items";
 import { planLinkUpdates } from "./plan-links";
 import { isQuickEditPlan } from "./quick-edit";
+import { addDeleteWarnings, planStructureAction } from "./structure-items";
 import type { StructureOps } from "./structure-ops";
 import { fitsUndo } from "./text-undo";
 
