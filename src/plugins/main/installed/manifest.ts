@@ -1,5 +1,5 @@
-// The description that every plugin brings in its plugin.json: who it is, what it asks for and what it
-// contributes, which the file of that name reads. One pass names every problem, in the language of the interface.
+// The description that every plugin brings in its plugin.json: who it is and what it asks for. What it
+// contributes is read beside it. One pass names every problem, in the language of the interface.
 
 import { isRecord, ownValue } from "../../../basics/common/objects";
 import { getMainLanguage, getPluginTexts, tMain } from "../../../i18n/main/i18n-main";
