@@ -327,6 +327,11 @@ test("who writes on after a new title notices no stored picture and no sync that
   await removal;
   await write(8);
   await expectEveryWordOnce();
+  // The save before may lack the last blank, and the other device would take it away.
+  await wait(
+    () => readNoteFile(application, "Haus/Baum/Eiche neu.md").endsWith(" "),
+    "all is saved",
+  );
   const text = readNoteFile(application, "Haus/Baum/Eiche neu.md");
   expect(text.match(/\bw\d+\b/g)).toEqual(written.map((word) => word.trim()));
   expect(text.match(/!\[Bild\]/g)).toHaveLength(3);

@@ -31,10 +31,13 @@ vi.mock("../../../editor/page/editor", () => ({
     return searched;
   },
 }));
-vi.mock("../routes/router", () => ({
-  awaitedHash: () => "#home",
-  navigateTo: async (hash: string) => done.push(decodeURIComponent(hash)),
-}));
+vi.mock("../routes/router", async () => {
+  const route = await import("../routes/route");
+  return {
+    awaitedHash: () => route.renderedHash,
+    navigateTo: async (hash: string) => done.push(decodeURIComponent(hash)),
+  };
+});
 
 let filterIsOpen = false;
 const note = (relPath: string): NoteNode => ({
@@ -99,6 +102,12 @@ beforeEach(() => {
   setTree([note("a.md"), note("b.md"), note("c.md")] as TreeNode[]);
   setViewMode("split");
   done.length = 0;
+});
+
+test("the next note is counted from the one that is being opened", () => {
+  editor.relPath = "a.md";
+  press("Alt+ArrowRight");
+  expect(done).toEqual(["#note/c.md"]);
 });
 
 test.each([

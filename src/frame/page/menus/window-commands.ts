@@ -3,7 +3,6 @@ import { vrelkaAPI } from "../../../bridge/page/api";
 import {
   clearSearchInEditor,
   editorHasFocus,
-  getOpenRelPath,
   saveNow,
   wrapSelection,
 } from "../../../editor/page/editor";
@@ -101,7 +100,7 @@ export const WINDOW_COMMANDS: readonly Command[] = [
     id: "neighbour",
     keys: "[Mod]+[Shift]+Alt+ArrowLeft|ArrowRight",
     sheet: row("editor", "nav"),
-    available: showsOpenNote,
+    available: () => noteRelPathOf(awaitedHash()) !== null,
     run: (event) => jumpToAdjacentNote(event?.key === "ArrowLeft" ? -1 : 1),
   },
   { id: "find", keys: "Mod+F", sheet: row("editor", "find") },
@@ -243,7 +242,7 @@ function isQuickAccessShortcutBlocked(): boolean {
 function jumpToAdjacentNote(direction: 1 | -1): void {
   const notes = flattenNotes(state.tree);
   // Quick presses count from the note that comes, not from the one that is being left.
-  const from = noteRelPathOf(awaitedHash()) ?? getOpenRelPath();
+  const from = noteRelPathOf(awaitedHash());
   const position = notes.findIndex(({ relPath }) => relPath === from);
   if (position >= 0) openNote(notes.at((position + direction) % notes.length));
 }
