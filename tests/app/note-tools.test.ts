@@ -171,6 +171,9 @@ test("a table is inserted and edited without the mouse", async () => {
     "| rot \\| gelb | 3        |",
   ]);
 
+  // A key that comes before the preview shows the new table only has that drawn.
+  const isDrawn = "return previewContainer.textContent.includes('gelb')";
+  await application.wait(() => run(isDrawn), "the preview shows the new table");
   await run("document.querySelector('#previewContainer table').focus()");
   await press(Key.ENTER);
   await focusIn(".table-editor-modal input");
