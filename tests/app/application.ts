@@ -40,6 +40,10 @@ export interface Application {
   wiki: string;
   find(selector: string): Promise<WebElement>;
   click(selector: string): Promise<void>;
+  /** Into whatever has the focus. */
+  press(...keys: string[]): Promise<void>;
+  /** Presses the last key while the others are held. */
+  chord(...keys: string[]): Promise<void>;
   /** Waits until the check answers something true, and answers it. The page may change meanwhile. */
   wait<T>(check: () => Promise<T> | T, what: string): Promise<NonNullable<T>>;
   /**
@@ -137,6 +141,19 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     async click(selector) {
       const press = () => driver.findElement(shown(selector)).click();
       await application.wait(() => press().then(() => true), `${selector} can be clicked`);
+    },
+    press: (...keys) =>
+      driver
+        .actions()
+        .sendKeys(...keys)
+        .perform(),
+    chord(...keys) {
+      const held = keys.slice(0, -1);
+      const actions = driver.actions();
+      for (const key of held) actions.keyDown(key);
+      actions.sendKeys(...keys.slice(-1));
+      for (const key of held) actions.keyUp(key);
+      return actions.perform();
     },
     async wait(check, what) {
       const end = Date.now() + PATIENCE;

@@ -47,18 +47,8 @@ afterAll(() => application.stop());
 
 const readJson = (path: string) => JSON.parse(readFileSync(path, "utf8"));
 
-const press = (...keys: string[]) =>
-  application.driver
-    .actions()
-    .sendKeys(...keys)
-    .perform();
-const chord = (modifiers: string[], key: string) => {
-  const actions = application.driver.actions();
-  for (const modifier of modifiers) actions.keyDown(modifier);
-  actions.sendKeys(key);
-  for (const modifier of modifiers) actions.keyUp(modifier);
-  return actions.perform();
-};
+const press: Application["press"] = (...keys) => application.press(...keys);
+const chord: Application["chord"] = (...keys) => application.chord(...keys);
 
 async function write(note: string, words = 3): Promise<void> {
   for (let left = words; left > 0; left -= 1) {
@@ -92,7 +82,7 @@ async function propose(): Promise<void> {
 }
 
 const approvePlan = () => approve(application, '.plan-dialog [data-action="ok"]');
-const undo = () => chord([Key.CONTROL, Key.ALT], "z");
+const undo = () => chord(Key.CONTROL, Key.ALT, "z");
 
 async function move(relPath: string, folder: string): Promise<void> {
   const { click, driver, find } = application;
@@ -129,7 +119,7 @@ test("what is typed through ten changes in a row stands once, in order, where it
   }
   await move(BREAD, "Haus/Keller");
   await click(".cm-content");
-  await chord([Key.CONTROL], Key.END);
+  await chord(Key.CONTROL, Key.END);
   await write(BREAD, 10);
   await find("[data-undo-toast]");
   expect(wordsOf(await shownText())).toEqual(written[BREAD]);
@@ -165,7 +155,7 @@ test("a note that is opened while it gets another place is there with all that i
   await find("[data-undo-toast]");
   // What is unsaved can be stored only once the other note has its place.
   await click(".cm-content");
-  await chord([Key.CONTROL], Key.END);
+  await chord(Key.CONTROL, Key.END);
   await write(SOUP);
   await slowly(undo, async () => {
     await openNote("Haus/Herd/Regal oben.md");

@@ -31,7 +31,7 @@ test("in an empty wiki the first note needs one button, three names and a templa
   await find('.nav-link.active[data-relpath="Haushalt/Rezepte/Kürbissuppe.md"]');
   await find("#editorContainer .cm-focused");
   await driver.actions().sendKeys(" und zimt").perform();
-  await driver.actions().keyDown(Key.CONTROL).sendKeys("s").keyUp(Key.CONTROL).perform();
+  await application.chord(Key.CONTROL, "s");
   const text = () => readNoteFile(application, "Haushalt/Rezepte/Kürbissuppe.md");
   await wait(() => text().includes("zimt"), "the text is saved");
   expect(text()).toMatch(/\n# Kürbissuppe\n+mit ingwer und zimt\n+- \[ \] \n/);

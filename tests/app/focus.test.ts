@@ -30,11 +30,7 @@ beforeAll(async () => {
 });
 afterAll(() => application.stop());
 
-const press = (...keys: string[]) =>
-  application.driver
-    .actions()
-    .sendKeys(...keys)
-    .perform();
+const press: Application["press"] = (...keys) => application.press(...keys);
 const focus = (selector: string) =>
   application.driver.executeScript("document.querySelector(arguments[0]).focus()", selector);
 const hasFocus = (selector: string) =>

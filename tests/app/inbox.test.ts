@@ -48,7 +48,7 @@ test("a clip shows in the open inbox and becomes a note, at the second try too",
   await find("#previewContainer input:enabled");
 
   await click("#editorContainer .cm-content");
-  await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();
+  await application.chord(Key.CONTROL, Key.END);
   await driver.actions().sendKeys(" Gelesen.").perform();
   await click("#titlebarLangBtn");
   await click('.titlebar-lang-menu [data-choice="en"]');

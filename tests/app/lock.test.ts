@@ -30,11 +30,7 @@ afterEach(async () => {
   session.stop();
 });
 
-const type = (...keys: string[]) =>
-  application.driver
-    .actions()
-    .sendKeys(...keys)
-    .perform();
+const type: Application["press"] = (...keys) => application.press(...keys);
 const enter = (password: string) => type(password, Key.ENTER);
 const isThere = (selector: string) =>
   application.driver.executeScript<boolean>(`return !!document.querySelector("${selector}")`);

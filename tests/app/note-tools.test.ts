@@ -20,13 +20,7 @@ beforeEach(async () => {
 afterEach(() => application.stop());
 
 const run = <T>(script: string) => application.driver.executeScript<T>(script);
-const press = (...keys: string[]) =>
-  application.driver
-    .actions()
-    .sendKeys(...keys)
-    .perform();
-const hold = (modifier: string, key: string) =>
-  application.driver.actions().keyDown(modifier).sendKeys(key).keyUp(modifier).perform();
+const press: Application["press"] = (...keys) => application.press(...keys);
 const config = () => JSON.parse(readFileSync(join(application.wiki, ".wiki-config.json"), "utf8"));
 const focusIn = (selector: string) =>
   application.wait(
@@ -59,7 +53,7 @@ test("icons and emoji are inserted one after the other, and an icon marks a note
   expect(config().iconRecent).toEqual(["os/tux"]);
 
   await run(`document.querySelector('${ROW}').closest('[role=treeitem]').focus()`);
-  await hold(Key.SHIFT, Key.F10);
+  await application.chord(Key.SHIFT, Key.F10);
   await click('.context-menu [data-action="icon"]');
   await click('.icon-lib-btn[data-icon-id="lifestyle/flame"]');
   await find(`${ROW} img[src$="lifestyle/flame.svg"]`);
@@ -132,7 +126,7 @@ test("pictures that are stored slowly come where they were pasted, and disturb n
     await paste("b");
     await press("eins, ");
     await paste("c");
-    await hold(Key.SHIFT, Key.END);
+    await application.chord(Key.SHIFT, Key.END);
     await click("#noteTagsInput");
     await press("gar");
   } finally {
@@ -151,7 +145,7 @@ test("pictures that are stored slowly come where they were pasted, and disturb n
 
 test("a table is inserted and edited without the mouse", async () => {
   const { find } = application;
-  await hold(Key.CONTROL, Key.END);
+  await application.chord(Key.CONTROL, Key.END);
   await press("/table");
   await focusIn(".table-picker .table-grid");
   await press(Key.ARROW_RIGHT, Key.ARROW_RIGHT, Key.ENTER);
@@ -205,8 +199,8 @@ test("what is typed into a table outlives Escape and the end of the application"
 
 test("selected text becomes the text of a link, and the editor's menu moves it", async () => {
   const { click, find, driver } = application;
-  await hold(Key.CONTROL, Key.HOME);
-  for (const _letter of "Neben") await hold(Key.SHIFT, Key.ARROW_RIGHT);
+  await application.chord(Key.CONTROL, Key.HOME);
+  for (const _letter of "Neben") await application.chord(Key.SHIFT, Key.ARROW_RIGHT);
   await click('[data-fmt="wikilink"]');
   await focusIn("#wikiLinkTarget");
   await press("tul");
@@ -216,9 +210,9 @@ test("selected text becomes the text of a link, and the editor's menu moves it",
   expect(await savedText()).toBe("[[Tulpen|Neben]] den Tulpen.\n");
 
   await click(".cm-line");
-  await hold(Key.CONTROL, "a");
+  await application.chord(Key.CONTROL, "a");
   const entry = async (label: string) => {
-    await hold(Key.SHIFT, Key.F10);
+    await application.chord(Key.SHIFT, Key.F10);
     await find(".ectx-menu");
     await driver.findElement({ xpath: `//*[@class="ectx-text" and text()="${label}"]` }).click();
     await isGone(".ectx-menu");

@@ -40,8 +40,7 @@ afterEach(() => application.stop());
 const openNote = (relPath: string) => application.click(`.nav-link[data-relpath="${relPath}"]`);
 const textOf = async (selector: string) => (await application.find(selector)).getText();
 const type = (text: string) => application.driver.actions().sendKeys(text).perform();
-const save = () =>
-  application.driver.actions().keyDown(Key.CONTROL).sendKeys("s").keyUp(Key.CONTROL).perform();
+const save = () => application.chord(Key.CONTROL, "s");
 const shows = (selector: string, text: string) =>
   application.wait(async () => (await textOf(selector)).includes(text), `${selector}: ${text}`);
 

@@ -41,7 +41,7 @@ test("finds a word within another and opens the note at it", async () => {
 test("finds a word that was just written and saved", async () => {
   await app.click("#editorContainer .cm-content");
   await app.driver.actions().sendKeys(Key.END, " Neuwort ").perform();
-  await app.driver.actions().keyDown(Key.CONTROL).sendKeys("s").keyUp(Key.CONTROL).perform();
+  await app.chord(Key.CONTROL, "s");
   await app.wait(
     () => readNoteFile(app, "Reise/Hotels/Wien.md").includes("Neuwort"),
     "the note is saved",
@@ -58,8 +58,7 @@ test("Tab goes through the filters between their button and the next one", async
         driver.executeScript(`return document.activeElement.matches(${JSON.stringify(selector)})`),
       `the focus is on ${selector}`,
     );
-  const goBack = () =>
-    driver.actions().keyDown(Key.SHIFT).sendKeys(Key.TAB).keyUp(Key.SHIFT).perform();
+  const goBack = () => app.chord(Key.SHIFT, Key.TAB);
   await app.click("#navSearch");
   await driver.executeScript("searchFilterBtn.focus()");
   await driver.actions().sendKeys(Key.ENTER).perform();
@@ -74,12 +73,7 @@ test("Tab goes through the filters between their button and the next one", async
 });
 
 test("the list goes when the focus does, and no shortcut waits for it", async () => {
-  const { click, driver, find, wait } = app;
-  const press = (...keys: string[]) =>
-    driver
-      .actions()
-      .sendKeys(...keys)
-      .perform();
+  const { click, driver, find, press, wait } = app;
   const isOpen = () => driver.executeScript<boolean>("return !searchDropdown.hidden");
   await searchFor("zimmer");
   await wait(async () => (await resultTitles()) === "Wien", "the note is found");
@@ -88,7 +82,7 @@ test("the list goes when the focus does, and no shortcut waits for it", async ()
     expect(await isOpen()).toBe(true);
     await press(Key.TAB);
   }
-  await driver.actions().keyDown(Key.CONTROL).sendKeys("n").keyUp(Key.CONTROL).perform();
+  await app.chord(Key.CONTROL, "n");
   await find(".prompt-input:focus");
   await press(Key.ESCAPE);
   await wait(async () => !(await isOpen()), "the list is gone");

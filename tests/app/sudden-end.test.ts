@@ -38,7 +38,7 @@ async function write(application: Application, text: string): Promise<void> {
   const { click, driver } = application;
   await click(`.nav-link[data-relpath="${NOTE}"]`);
   await click(".cm-content .cm-line:last-child");
-  await driver.actions().keyDown(Key.CONTROL).sendKeys(Key.END).keyUp(Key.CONTROL).perform();
+  await application.chord(Key.CONTROL, Key.END);
   await driver.actions().sendKeys(text).perform();
   await delay(1500);
   expect(readNoteFile(application, NOTE)).not.toContain(text);

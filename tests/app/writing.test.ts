@@ -39,13 +39,8 @@ async function goOn(): Promise<void> {
 }
 
 const openNote = (relPath: string) => application.click(`.nav-link[data-relpath="${relPath}"]`);
-const press = (...keys: string[]) =>
-  application.driver
-    .actions()
-    .sendKeys(...keys)
-    .perform();
-const chord = (modifier: string, key: string) =>
-  application.driver.actions().keyDown(modifier).sendKeys(key).keyUp(modifier).perform();
+const press: Application["press"] = (...keys) => application.press(...keys);
+const chord: Application["chord"] = (...keys) => application.chord(...keys);
 
 /** Numbered words without a pause. */
 async function write(count: number): Promise<void> {
