@@ -9,7 +9,7 @@ it.each([
   ["Es gilt $a+b$ und $\\frac{1}{2}$ $\\pi$.", "Es gilt a+b und …."],
   ["- [x] [[Ziel|Punkt]]\n- [Bank](https://a.de/b_(c)) ![](attachment:a.png)", "Punkt Bank"],
   ["> [!tip] Merke\n> *So* geht es.[^1]\n\n[^1]: Ebd.", "Merke So geht es. Ebd."],
-  ["```kanban\n- [ ] Karte\n```\n&amp; 2 * 3 < 4", "& 2 * 3 < 4"],
+  ["```kanban\n- [ ] Karte\n```\n&amp; 2 * 3 < 4 B&auml;r &odd;", "& 2 * 3 < 4 Bär &odd;"],
   ["- Einkauf\n  - Milch\n\n<style>\np { color: red }\n</style>", "Einkauf Milch"],
   [`${"~~~\nx\n~~~\n".repeat(500)}Text`, "Text"],
 ])("shows the text of %j", (markdown, text) => {

@@ -12,7 +12,12 @@ const WIDEST_PARAGRAPH = 2000;
 /** Of the area that nobody writes in. */
 const [START, END] = ["\ue000", "\ue001"];
 const UNREAD_HTML = /<!--[\s\S]*?(?:-->|$)|<(style|script)\b[\s\S]*?(?:<\/\1>|$)|<\/?[a-z][^>]*>/gi;
-const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: " " };
+/** Those that people write; any other stays as it is. */
+const ENTITIES: Record<string, string> = {
+  ...{ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " ", shy: "", euro: "€", copy: "©" },
+  ...{ auml: "ä", ouml: "ö", uuml: "ü", Auml: "Ä", Ouml: "Ö", Uuml: "Ü", szlig: "ß" },
+  ...{ ndash: "–", mdash: "—", hellip: "…", times: "×" },
+};
 
 /** From the first text on. A title that stands beside it already is left out. */
 export function excerptOf(markdown: string, length: number, title = ""): string {
@@ -83,7 +88,9 @@ function readableText(markdown: string, title = ""): string {
   return withoutPlaceholders(textOf(isTitle ? tokens.slice(first + 1) : tokens), prepared)
     .replace(/==([^=\n]+)==/g, "$1")
     .replace(/\[\^[^\]\s]+\]:?/g, "")
-    .replace(/&(amp|lt|gt|quot|nbsp);/g, (_entity, name: string) => ENTITIES[name] ?? "")
+    .replace(/&([a-z]+);/gi, (entity, name: string) =>
+      Object.hasOwn(ENTITIES, name) ? (ENTITIES[name] ?? "") : entity,
+    )
     .replace(/\s+/g, " ")
     .replace(/…(?: ?…)+/g, "…")
     .trim();
