@@ -149,8 +149,11 @@ test("a panel opens nothing over a note in which somebody writes", async () => {
 
 test("files come from other programs, and never out of a panel", async () => {
   const { folder, wait, wiki } = application;
-  const filesIn = (place: string) =>
-    existsSync(join(wiki, place)) ? readdirSync(join(wiki, place)).sort() : [];
+  const filesIn = (place: string) => {
+    const names = existsSync(join(wiki, place)) ? readdirSync(join(wiki, place)) : [];
+    // A file that is still being written has another name.
+    return names.filter((name) => !name.startsWith(".")).sort();
+  };
   await application.click(`.nav-link[data-relpath="${BREAD}"]`);
   await application.find(".cm-content");
   const link = await placeOf(`.nav-link[data-relpath="${SOUP}"]`);
