@@ -17,7 +17,7 @@ const views = createChildViews();
 const events = [];
 views.listen((event) => event.kind === "message" && events.push("view: " + event.message));
 addEventListener("dragstart", ({ dataTransfer }) => dataTransfer.setData("text/plain", "piece"));
-addEventListener("dragover", (event) => event.preventDefault());
+addEventListener("dragover", (event) => event.target.id !== "title" && event.preventDefault());
 addEventListener("drop", ({ target }) => events.push("dropped on " + target.id));
 addEventListener("click", ({ target }) => events.push("clicked " + target.id));
 addEventListener("DOMContentLoaded", connectWindowDrag);
@@ -106,6 +106,11 @@ const CASES: Record<string, [actions: string, source: string, expected: unknown]
     ["clicked row 0", "row 9"],
   ],
   "a drag": [drag(PIECE, [20, 30, 40, 50, 60], PLACE), "events", ["dropped on place"]],
+  "a click after a drag that nothing took": [
+    `${drag(PIECE, [20, 30, 40, 50, 60], TITLE)} sleep 3 ${FIRST_ROW} click 1`,
+    "events",
+    ["clicked row 0"],
+  ],
   "a word here and one in another view": [
     `mousemove 60 ${FIELD} click 1 key a b mousemove 600 60 click 1 key c d`,
     "[field.value, events.at(-1)]",

@@ -45,6 +45,8 @@ export function completeLateDrags(view: Gtk.Widget, onLate: () => void): void {
       if (end && drag.get_selected_action() !== 0) return end.released.put();
       end?.moved?.put();
     }
-    Gtk.drag_cancel(drag);
+    // Nothing takes it. The toolkit's own way to cancel leaves a drag behind that swallows the next click.
+    if (end && !isWayland()) end.released.put();
+    else Gtk.drag_cancel(drag);
   }
 }
