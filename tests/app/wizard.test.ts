@@ -106,6 +106,8 @@ test("a server that fails keeps everything, and one that works is synchronised w
   await wait(async () => (await find("#btnNext")).isEnabled(), "the folder is accepted");
   await click("#btnNext");
   await click("#btnNext");
+  // The step slides in.
+  await click("#syncUrl");
   await (await find("#syncUrl")).sendKeys(server.url);
   await (await find("#syncUser")).sendKeys(TEST_USER.username);
   const password = await find("#syncPass");
