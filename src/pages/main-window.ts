@@ -6,7 +6,7 @@ import { followRunningWork } from "../backup/page/running-work";
 import { giveWayToKeys } from "../basics/common/steps";
 import { createChildViews } from "../desktop/page/child-views";
 import { connectWindowDrag } from "../desktop/page/window-drag";
-import { connectEditor } from "../editor/page/editor";
+import { connectEditor } from "../editor/page/open-text";
 import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireDesignExit } from "../frame/page/design-choice";
 import { MOST_WITHOUT_SEARCH } from "../frame/page/dialogs/search-list";

@@ -39,6 +39,7 @@ import {
   noteTextChanged,
   type SaveReports,
 } from "./note-session";
+import { setOpenView, openView as view } from "./open-view";
 import { keepPreviewInStep, syncScrolling } from "./scroll-sync";
 import { editorPane, previewPane } from "./text-panes";
 import {
@@ -89,7 +90,6 @@ export interface TextAhead {
 
 const TYPING_PAUSE_MS = 180;
 
-let view: EditorView | null = null;
 let page: EditorPage | null = null;
 /** Ends what the editor has attached to its page. */
 let leavePage = () => {};
@@ -106,8 +106,6 @@ let lastSelection: {
 /** Also where nothing is open. */
 export const isReadOnly = (): boolean => view?.state.readOnly ?? true;
 
-export const openView = (): EditorView | null => view;
-
 /** Takes the place of whatever is open, without saving it. */
 export function mountEditor(
   shownOn: EditorPage,
@@ -115,7 +113,8 @@ export function mountEditor(
   settings: EditorSettings,
   ahead: TextAhead = {},
 ): void {
-  closeEditor();
+  takeDown();
+  endSession();
   page = shownOn;
   const { doc, readOnly, relPath = null, version = null, reports = {} } = text;
   const readText = () => (view ? textForFile(view.state) : doc);
@@ -123,11 +122,14 @@ export function mountEditor(
   beginSession(note, text.autosaveSeconds ?? 0);
   const isReady = isUsable(ahead.editor, text, settings);
   if (!isReady) ahead.editor?.view.destroy();
-  view = (isReady && ahead.editor?.view) || createEditor(doc, settings, readOnly);
+  const editor = (isReady && ahead.editor?.view) || createEditor(doc, settings, readOnly);
+  setOpenView(editor);
   // Attached anew it would be laid out anew.
-  if (view.dom.parentElement !== shownOn.editorContainer) shownOn.editorContainer.append(view.dom);
-  cursorMoved(cursorPosition(view.state));
-  leavePage = enterPage(view, shownOn, { ahead });
+  if (editor.dom.parentElement !== shownOn.editorContainer) {
+    shownOn.editorContainer.append(editor.dom);
+  }
+  cursorMoved(cursorPosition(editor.state));
+  leavePage = enterPage(editor, shownOn, { ahead });
 }
 
 /** So that the frame which shows the text has less to do. Whoever doesn't mount it destroys its view. */
@@ -218,18 +220,17 @@ const following: FollowingText = {
   },
 };
 
-/** Drops unsaved changes: save first. */
-export function closeEditor(): void {
+/** The text is still the open one: closing it ends that too. */
+export function takeDown(): void {
   endPause();
   forgetWritingStart();
   if (view) rememberSelection(view);
   leavePage();
   leavePage = () => {};
   view?.destroy();
-  view = null;
+  setOpenView(null);
   page = null;
   closePreview();
-  endSession();
 }
 
 /** Draws the whole newest text at once. */

@@ -1,6 +1,6 @@
 // Settings that apply to the open editor at once and to editors opened later.
 import { changeEditorSettings, type EditorSettings } from "./component/markdown-editor";
-import { openView } from "./current-editor";
+import { openView } from "./open-view";
 
 /** What an editor gets whose opener names no value. */
 const defaults: EditorSettings = {
@@ -44,6 +44,5 @@ function validTabSize(size: unknown): number {
 }
 
 function applyToOpenEditor(settings: Partial<EditorSettings>): void {
-  const view = openView();
-  if (view) changeEditorSettings(view, settings);
+  if (openView) changeEditorSettings(openView, settings);
 }

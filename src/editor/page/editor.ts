@@ -1,44 +1,21 @@
-// The editor as the rest of the page uses it. There is one for the whole page.
-import "./menu-commands";
-
+// The editor as the pages use it that show a text in it. There is one for the whole window.
 export type { EditorCursorPosition } from "./component/markdown-editor";
 export type { EditorSearchSpec } from "./component/search-panel";
 export {
-  closeEditor,
   finishPreview,
   isReadOnly,
   moveEditor,
   restoreEditorViewState,
 } from "./current-editor";
-export * from "./editing-commands";
-export { connectEditor } from "./editor-services";
 export {
   setAutoCloseBracketsEnabled,
   setHighlightActiveLineEnabled,
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "./editor-settings";
+export { type InsertLater, insertLater } from "./held-places";
 export { isPreviewCurrent } from "./live-preview";
-export {
-  changeStoredTexts,
-  followStoredText,
-  forgetUnsaved,
-  getEditorGeneration,
-  getOpenNoteIdentity,
-  getOpenRelPath,
-  getSaveError,
-  handOverUnsaved,
-  holdSavesDuring,
-  isDirty,
-  isSameOpenNoteIdentity,
-  keepUnsaved,
-  notesStand,
-  type OpenNoteIdentity,
-  retargetOpenNote,
-  saveNow,
-  saveUntilClean,
-  setAutoSaveSeconds,
-} from "./note-session";
+export { redoInEditor, selectAllInEditor, undoInEditor } from "./menu-commands";
 export {
   buildNoteAhead,
   dropNoteAhead,
@@ -51,8 +28,7 @@ export {
   openNoteInEditor,
   placeCursorBelowLeadingHeading,
   readNoteAhead,
-  showsNoteVersion,
 } from "./open-editor";
 export { renderPreview } from "./preview/render-preview";
 export { endRehearsal, rehearseOpening } from "./rehearsal";
-export { keepPassage, restorePlaces, setSyncScrollEnabled } from "./scroll-sync";
+export { restorePlaces } from "./scroll-sync";

@@ -3,6 +3,9 @@
 import { isolateHistory } from "@codemirror/commands";
 import type { ChangeDesc, EditorState } from "@codemirror/state";
 import type { EditorView } from "@codemirror/view";
+import { whenComposed } from "./component/composing";
+import { getEditorGeneration, getOpenRelPath } from "./note-session";
+import { openView } from "./open-view";
 
 interface HeldPlace {
   from: number;
@@ -16,19 +19,47 @@ const places: HeldPlace[] = [];
 /** The place at which text is being inserted right now. */
 let filled: HeldPlace | null = null;
 
-export function holdPlace(state: EditorState): HeldPlace {
+/** Completes with false when its text is no longer open. */
+export type InsertLater = (text: string) => Promise<boolean>;
+
+/**
+ * For text that is still on its way, such as a picture that is being stored: it comes where the cursor or
+ * the selection is now, and what is written meanwhile stays whole. Does nothing in a text that can't change.
+ */
+export async function insertLater(work: (insert: InsertLater) => Promise<void>): Promise<void> {
+  const state = openView?.state;
+  if (!state || state.readOnly) return;
+  const generation = getEditorGeneration();
+  const relPath = getOpenRelPath();
+  const place = holdPlace(state);
+  try {
+    await work(async (text) => {
+      if (openView) await whenComposed(openView);
+      // The editor may have been built anew for the same note.
+      const isOpen =
+        getEditorGeneration() === generation || (relPath !== null && getOpenRelPath() === relPath);
+      if (!openView || !isOpen) return false;
+      fillPlace(openView, place, text);
+      return true;
+    });
+  } finally {
+    releasePlace(place);
+  }
+}
+
+function holdPlace(state: EditorState): HeldPlace {
   const { from, to } = state.selection.main;
   const place = { from, to, selected: state.sliceDoc(from, to) };
   places.push(place);
   return place;
 }
 
-export function releasePlace(place: HeldPlace): void {
+function releasePlace(place: HeldPlace): void {
   places.splice(places.indexOf(place), 1);
 }
 
 /** The focus stays where it is. A cursor that is still there comes to stand behind the text. */
-export function fillPlace(view: EditorView, place: HeldPlace, text: string): void {
+function fillPlace(view: EditorView, place: HeldPlace, text: string): void {
   const { state } = view;
   // The editor may have been built anew with another text.
   const from = Math.min(place.from, state.doc.length);

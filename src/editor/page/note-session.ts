@@ -81,6 +81,11 @@ export const getOpenVersion = (): string | null => session?.version ?? null;
 export const getSaveError = (): unknown => session?.error;
 export const getEditorGeneration = (): number => generation;
 
+/** Whether the open editor shows exactly this version: then its page need not be built anew. */
+export function showsNoteVersion(relPath: string, version: string): boolean {
+  return getOpenRelPath() === relPath && getOpenVersion() === version;
+}
+
 export function getOpenNoteIdentity(): OpenNoteIdentity | null {
   if (!session?.relPath) return null;
   return { relPath: session.relPath, generation, revision: session.revision };

@@ -2,9 +2,15 @@
 import { EditorView } from "@codemirror/view";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { NoteRecord } from "../../wiki/common/records";
-import { openView } from "./current-editor";
 import {
   buildNoteAhead,
+  type OpenNoteOptions,
+  openNoteInEditor,
+  readNoteAhead,
+  restoreEditorViewState,
+  undoInEditor,
+} from "./editor";
+import {
   changeStoredTexts,
   closeEditor,
   connectEditor,
@@ -12,17 +18,13 @@ import {
   getOpenRelPath,
   insertAtCursor,
   isDirty,
-  type OpenNoteOptions,
-  openNoteInEditor,
-  readNoteAhead,
-  restoreEditorViewState,
   saveNow,
   setEditorContent,
   transformCurrentLine,
   transformSelectedLines,
-  undoInEditor,
   wrapSelection,
-} from "./editor";
+} from "./open-text";
+import { openView } from "./open-view";
 
 // The test's document lays nothing out.
 Range.prototype.getClientRects = () => [] as unknown as DOMRectList;
@@ -63,7 +65,7 @@ function open(relPath: string, options: Partial<OpenNoteOptions> = {}) {
 
 /** Types as a user does, at the cursor or over the selection. */
 function type(text: string): void {
-  const view = openView();
+  const view = openView;
   if (!view) throw new Error("no editor");
   for (const insert of text) {
     const { from, to } = view.state.selection.main;
@@ -73,7 +75,7 @@ function type(text: string): void {
 }
 
 function select(anchor: number, head = anchor): void {
-  openView()?.dispatch({ selection: { anchor, head } });
+  openView?.dispatch({ selection: { anchor, head } });
 }
 
 const preview = () => document.querySelector("#preview");
@@ -99,7 +101,7 @@ describe("opening", () => {
     expect(onChange).toHaveBeenCalledWith(true, "Anfang!?");
     expect(document.querySelectorAll("#editor .cm-editor")).toHaveLength(1);
     await vi.waitFor(() => expect(preview()?.textContent).toContain("Anfang!?"));
-    expect(openView()?.state.selection.main.head).toBe(8);
+    expect(openView?.state.selection.main.head).toBe(8);
     await saveNow();
     expect(files.get("a.md")?.body).toBe("Anfang!?");
     undoInEditor();
@@ -131,7 +133,7 @@ describe("opening", () => {
     };
     const first = await prepare();
     await openNoteInEditor({ relPath: "a.md", ...first.page });
-    expect(openView()?.dom).toBe(first.built);
+    expect(openView?.dom).toBe(first.built);
     type("Text ");
     await saveNow();
     expect(files.get("a.md")?.body).toBe("Text [[Neu]]");
@@ -192,7 +194,7 @@ describe("a note whose file is changed while somebody writes", () => {
   it("is not unsaved by that, and a letter that is being composed comes to its end", async () => {
     store("a.md", "alt");
     await open("a.md");
-    const text = openView()?.contentDOM;
+    const text = openView?.contentDOM;
     text?.dispatchEvent(new CompositionEvent("compositionstart"));
     const changed = change("neu");
     await new Promise((resolve) => setTimeout(resolve, 20));
@@ -224,7 +226,7 @@ describe("writing", () => {
   ])("separates a first letter whose composing ends %s", async (_name, steps) => {
     store("a.md", "# T\nAlt");
     await open("a.md");
-    const view = openView() as EditorView;
+    const view = openView as EditorView;
     view.contentDOM.dispatchEvent(new Event("compositionstart"));
     for (const step of steps) {
       if (step === "end") view.contentDOM.dispatchEvent(new Event("compositionend"));
@@ -271,7 +273,7 @@ describe("writing", () => {
     expect(getEditorContent()).toBe("eins\n- zwei\n- drei\nvier");
     select(2);
     transformCurrentLine((line) => `# ${line}`);
-    expect(openView()?.state.selection.main.head).toBe(4);
+    expect(openView?.state.selection.main.head).toBe(4);
     insertAtCursor("a\r\nb");
     expect(getEditorContent()).toBe("# eia\nbns\n- zwei\n- drei\nvier");
     closeEditor();

@@ -8,7 +8,6 @@ import {
   type EditorPage,
   mountEditor,
   moveEditor,
-  openView,
   type TextAhead,
 } from "./current-editor";
 import { editorServices } from "./editor-services";
@@ -20,7 +19,9 @@ import {
   getOpenVersion,
   isDirty,
   runningSaveOf,
+  showsNoteVersion,
 } from "./note-session";
+import { openView } from "./open-view";
 import { startBelowHeading } from "./writing-start";
 
 const AUTO_SAVE = WIKI_SETTINGS.editor.standard.autoSave;
@@ -113,7 +114,7 @@ export async function openNoteInEditor(options: OpenNoteOptions): Promise<Opened
   const invalidFrontmatter = note.invalidFrontmatter === true;
   const settings = settingsFor(options);
   const reports = { onSaved, onSaveError };
-  const open = getOpenRelPath() === relPath ? openView() : null;
+  const open = getOpenRelPath() === relPath ? openView : null;
   // What was read is outdated when a save ended meanwhile.
   const isCurrent = showsNoteVersion(relPath, version) || getOpenVersion() !== versionBefore;
   if (open && (isDirty() || (isCurrent && !invalidFrontmatter && !open.state.readOnly))) {
@@ -133,11 +134,6 @@ async function readSavedNote(relPath: string): Promise<Reading> {
   return { note: await editorServices().readNote(relPath), versionBefore };
 }
 
-/** Whether the open editor shows exactly this version: then its page need not be built anew. */
-export function showsNoteVersion(relPath: string, version: string): boolean {
-  return getOpenRelPath() === relPath && getOpenVersion() === version;
-}
-
 /** Shows the text of an inbox entry, which can't be changed. */
 export function openIncomingInEditor(options: OpenTextOptions): void {
   mountEditor(options, { doc: options.content ?? "", readOnly: true }, settingsFor(options));
@@ -149,6 +145,5 @@ export function openNoteDraftInEditor(options: OpenTextOptions): void {
 }
 
 export function placeCursorBelowLeadingHeading(): void {
-  const view = openView();
-  if (view) startBelowHeading(view);
+  if (openView) startBelowHeading(openView);
 }

@@ -3,8 +3,8 @@
 import { afterNextFrame, type Steps, workInTurns } from "../../basics/common/steps";
 import { createMarkdownEditor } from "./component/markdown-editor";
 import type { GetNoteIndex } from "./component/wikilink-completion";
-import { openView } from "./current-editor";
 import { settingsFor } from "./editor-settings";
+import { openView } from "./open-view";
 import { loadPreviewLibraries } from "./preview/lazy-library";
 import { renderInSteps } from "./preview/render-preview";
 
@@ -48,7 +48,7 @@ export async function rehearseOpening(
   getNoteIndex: GetNoteIndex,
 ): Promise<void> {
   try {
-    if (!openView()) workInTurns(rehearse(buildStage), () => {});
+    if (!openView) workInTurns(rehearse(buildStage), () => {});
     await loadPreviewLibraries();
     workInTurns(renderInSteps(TEXT), () => {});
     setTimeout(() => {

@@ -3,11 +3,9 @@ import { expect, it, vi } from "vitest";
 import { keepPreviewInStep, restorePlaces, syncScrolling } from "./scroll-sync";
 import type { TextPane } from "./text-panes";
 
-const { drawing } = vi.hoisted(() => ({ drawing: { end: Promise.resolve(), isOver: true } }));
-vi.mock("./live-preview", () => ({
-  whenPreviewIsDrawn: (callback: () => void) =>
-    drawing.isOver ? callback() : void drawing.end.then(callback),
-}));
+const drawing = { end: Promise.resolve(), isOver: true };
+const whenDrawn = (callback: () => void) =>
+  drawing.isOver ? callback() : void drawing.end.then(callback);
 
 /** The test's document lays nothing out: here all 100 lines are equally high. */
 function pane(height: number): TextPane {
@@ -22,7 +20,7 @@ function pane(height: number): TextPane {
 }
 
 function showPanes(editorHeight: number, previewHeight: number) {
-  const panes = { editor: pane(editorHeight), preview: pane(previewHeight) };
+  const panes = { editor: pane(editorHeight), preview: { ...pane(previewHeight), whenDrawn } };
   return {
     editor: panes.editor.scroller,
     preview: panes.preview.scroller,

@@ -1,9 +1,12 @@
 // Editor and preview show the same passage: while one of them is scrolled, and when one comes into sight.
-import { whenPreviewIsDrawn } from "./live-preview";
-import type { TextPane } from "./text-panes";
+import type { PreviewPane, TextPane } from "./text-panes";
 
 type Side = "editor" | "preview";
-type Panes = Record<Side, TextPane>;
+
+interface Panes {
+  editor: TextPane;
+  preview: PreviewPane;
+}
 
 /** A line, and how far down in the pane it stands, as a share of its height. */
 interface Passage {
@@ -52,7 +55,7 @@ export function keepPreviewInStep(): void {
 export function restorePlaces(places: Partial<Record<Side, number>>): void {
   const own = shown;
   if (!own) return;
-  const { scroller } = own.panes.preview;
+  const { scroller, whenDrawn } = own.panes.preview;
   const restore = (side: Side) => {
     const offset = places[side];
     if (shown === own && typeof offset === "number") own.place(side, offset);
@@ -61,7 +64,7 @@ export function restorePlaces(places: Partial<Record<Side, number>>): void {
   lead("preview", FRAMES_TO_SETTLE, () => restore("editor"));
   restore("editor");
   const before = scroller.scrollTop;
-  whenPreviewIsDrawn(() => {
+  whenDrawn(() => {
     if (scrolledLast === null && scroller.scrollTop === before) restore("preview");
   });
 }
@@ -94,7 +97,7 @@ export function keepPassage(change: () => void): void {
   };
   lead(passages.has("editor") ? "editor" : "preview", FRAMES_TO_SETTLE, settle);
   for (const side of SIDES) show(side);
-  if (!passages.has("preview")) whenPreviewIsDrawn(settle);
+  if (!passages.has("preview")) before.panes.preview.whenDrawn(settle);
 }
 
 /** `stay` puts both where their forerunners were. Returns the function that ends it. */

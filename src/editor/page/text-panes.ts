@@ -1,6 +1,6 @@
 // The editor and the preview as two pictures of one text: where in each of them a line of it stands.
 import type { EditorView } from "@codemirror/view";
-import { previewBlocks } from "./live-preview";
+import { previewBlocks, whenPreviewIsDrawn } from "./live-preview";
 
 const FOLDED = "details:not([open]) > :not(summary)";
 
@@ -10,6 +10,11 @@ export interface TextPane {
   /** What stands at this height of the whole pane, also of what is out of sight. */
   lineAt(height: number): number;
   heightOf(line: number): number;
+}
+
+export interface PreviewPane extends TextPane {
+  /** Calls back once the whole text stands there. */
+  whenDrawn(callback: () => void): void;
 }
 
 interface Place {
@@ -39,7 +44,7 @@ export function editorPane(view: EditorView): TextPane {
 }
 
 /** Between the beginnings of two blocks their lines count as equally high. */
-export function previewPane(scroller: HTMLElement): TextPane {
+export function previewPane(scroller: HTMLElement): PreviewPane {
   /** The last block that begins before, and the one after it. */
   const around = (isBefore: (place: Place) => boolean) => {
     const { blocks, end } = previewBlocks();
@@ -60,6 +65,7 @@ export function previewPane(scroller: HTMLElement): TextPane {
   };
   return {
     scroller,
+    whenDrawn: whenPreviewIsDrawn,
     lineAt(height) {
       const [from, to] = around((place) => place.height <= height);
       const part = share(height - from.height, to.height - from.height);

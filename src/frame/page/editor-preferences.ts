@@ -1,11 +1,11 @@
 // Hands the wiki's editor settings to the editor.
 import {
   setAutoCloseBracketsEnabled,
-  setAutoSaveSeconds,
   setHighlightActiveLineEnabled,
   setLineNumbersEnabled,
   setTabSizeValue,
 } from "../../editor/page/editor";
+import { setAutoSaveSeconds } from "../../editor/page/open-text";
 import { followSettings, wikiSetting } from "./live-config";
 
 /** For an editor that is about to open. */

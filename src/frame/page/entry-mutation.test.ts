@@ -15,10 +15,6 @@ const { fs, showMessageDialog, showQuickFeedback } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return { fs, showMessageDialog: vi.fn(async () => {}), showQuickFeedback: vi.fn() };
 });
-vi.mock("../../editor/page/editor", async () => {
-  const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
-});
 vi.mock("./dialogs/dialog", () => ({ showMessageDialog }));
 vi.mock("./dialogs/toast", () => ({ showQuickFeedback }));
 

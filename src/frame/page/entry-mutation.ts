@@ -9,7 +9,7 @@ import {
   isDirty,
   retargetOpenNote,
   saveUntilClean,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import { showMessageDialog } from "./dialogs/dialog";

@@ -18,7 +18,7 @@ const { i18n, settings } = vi.hoisted(() => {
   return { i18n, settings };
 });
 // The text can't be saved, so its page is not drawn again.
-vi.mock("../../editor/page/editor", () => ({
+vi.mock("../../editor/page/open-text", () => ({
   getOpenRelPath: () => "a.md",
   isDirty: () => true,
   saveUntilClean: async () => false,

@@ -1,6 +1,6 @@
 // What follows in the window when entries of the wiki have got another place without its own doing, as
 // by a plugin or on another device.
-import { getOpenRelPath, retargetOpenNote } from "../../editor/page/editor";
+import { getOpenRelPath, retargetOpenNote } from "../../editor/page/open-text";
 import {
   entryMutationAffectsOpenNote,
   relocatedOpenNotePath,

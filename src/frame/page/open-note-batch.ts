@@ -5,7 +5,7 @@ import {
   closeEditor,
   getOpenRelPath,
   saveUntilClean,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { type PlaceAfter, rememberMove, saveOpenNoteFirst } from "./entry-mutation";
 import { focusContentIfLost } from "./focus";
 import { moveOpenNote } from "./moved-entries";

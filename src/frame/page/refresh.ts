@@ -1,6 +1,6 @@
 // Reloads what depends on the wiki's files after they have changed, here or in another program.
 import { messageOf } from "../../basics/common/errors";
-import { isDirty, saveUntilClean } from "../../editor/page/editor";
+import { isDirty, saveUntilClean } from "../../editor/page/open-text";
 import { t } from "../../i18n/page/i18n";
 import { element } from "./element";
 import { features } from "./features";

@@ -1,7 +1,7 @@
 // The handle between editor and preview. The wiki remembers the editor's width; a narrower window
 // gives it less without forgetting it.
 import { watchSize } from "../../editor/page/component/resize";
-import { keepPassage, remeasureEditor } from "../../editor/page/editor";
+import { keepPassage, remeasureEditor } from "../../editor/page/open-text";
 import { t } from "../../i18n/page/i18n";
 import { setProjectSetting } from "./filesystem";
 import { wikiSetting } from "./live-config";

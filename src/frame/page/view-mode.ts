@@ -5,7 +5,7 @@ import {
   getOpenRelPath,
   keepPassage,
   setSyncScrollEnabled,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { t } from "../../i18n/page/i18n";
 import { setFocusMode } from "../../looks/page/theme";
 import { setProjectSetting } from "./filesystem";

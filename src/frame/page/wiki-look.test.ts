@@ -7,7 +7,7 @@ import { connectFeatures } from "./test-features";
 import { loadMainWindowPage } from "./test-page";
 import { activeAccentDesign, followDesign, followSizes } from "./wiki-look";
 
-vi.mock("../../editor/page/editor", () => ({
+vi.mock("../../editor/page/open-text", () => ({
   getOpenRelPath: () => null,
   getOpenNoteIdentity: () => null,
   isDirty: () => false,

@@ -1,13 +1,7 @@
 // The page on which the draft of a note from the inbox is edited before anything is written.
 import { vrelkaAPI } from "../../bridge/page/api";
-import {
-  focusEditor,
-  getEditorGeneration,
-  handOverUnsaved,
-  moveEditor,
-  type OpenTextOptions,
-  openNoteDraftInEditor,
-} from "../../editor/page/editor";
+import { moveEditor, type OpenTextOptions, openNoteDraftInEditor } from "../../editor/page/editor";
+import { focusEditor, getEditorGeneration, handOverUnsaved } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { setActiveNav } from "../../frame/page/routes/active-nav";

@@ -1,7 +1,7 @@
 // Prepares notes from entries of the inbox. Nothing is written before the user saves the draft.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { keepUnsaved } from "../../editor/page/editor";
+import { keepUnsaved } from "../../editor/page/open-text";
 import type { PickerEntry } from "../../frame/page/dialogs/prompt-dialog";
 import { readNote, resolveTemplateVariables } from "../../frame/page/filesystem";
 import { shownDraft } from "../../frame/page/routes/route";

@@ -1,6 +1,7 @@
 // The page of one entry of the inbox, which can be read and turned into a note.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getEditorGeneration, openIncomingInEditor } from "../../editor/page/editor";
+import { openIncomingInEditor } from "../../editor/page/editor";
+import { getEditorGeneration } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { formatAbsoluteDate } from "../../frame/page/format";

@@ -1,7 +1,7 @@
 // Saves the shown draft as a note and says how far that has come. The entry leaves the inbox only after
 // the note was confirmed.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { focusEditor, forgetUnsaved } from "../../editor/page/editor";
+import { focusEditor, forgetUnsaved } from "../../editor/page/open-text";
 import { claimFocus } from "../../frame/page/attention";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";

@@ -18,7 +18,6 @@ const fs = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
 });
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
 els.contentScroll.append(document.createElement("div"));

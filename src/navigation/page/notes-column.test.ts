@@ -13,10 +13,6 @@ const fs = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
 });
-vi.mock("../../editor/page/editor", async () => {
-  const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession };
-});
 
 loadMainWindowPage();
 

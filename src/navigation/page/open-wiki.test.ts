@@ -21,10 +21,6 @@ const { api } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: api });
   return { api };
 });
-vi.mock("../../editor/page/editor", async () => {
-  const session = await import("../../editor/page/note-session");
-  return { ...session, closeEditor: session.endSession, focusEditor() {} };
-});
 
 const other = { name: "Arbeit", path: "/w", lastOpened: null, isCurrent: false } as const;
 

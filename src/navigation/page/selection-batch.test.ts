@@ -26,12 +26,6 @@ const fs = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
 });
-vi.mock("../../editor/page/editor", async () => {
-  const session = await import("../../editor/page/note-session");
-  const showsNoteVersion = (relPath: string, version: string) =>
-    session.getOpenRelPath() === relPath && session.getOpenVersion() === version;
-  return { ...session, closeEditor: session.endSession, focusEditor() {}, showsNoteVersion };
-});
 
 const tree = [folder("A", folder("A/S", note("A/S/1.md"), note("A/S/2.md")), folder("A/T"))];
 const runBackupBeforeTagBatch = vi.fn();

@@ -1,6 +1,6 @@
 // Moves, archives or trashes all ticked notes at once. Nothing is changed before a backup was made,
 // and a note that has changed since the question was asked is left alone.
-import { showsNoteVersion } from "../../editor/page/editor";
+import { showsNoteVersion } from "../../editor/page/open-text";
 import { collectSubCategories } from "../../frame/page/categories";
 import {
   backUpFirst,

@@ -10,7 +10,6 @@ const setProjectSetting = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs: { setProjectSetting } } });
   return setProjectSetting;
 });
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
 connectFeatures({ navigation: { applySidebarWidth } });

@@ -1,5 +1,5 @@
 // Moves an entry of the wiki to the trash.
-import { closeEditor, getOpenRelPath } from "../../editor/page/editor";
+import { closeEditor, getOpenRelPath } from "../../editor/page/open-text";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import {
   entryMutationAffectsOpenNote,

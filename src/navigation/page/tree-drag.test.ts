@@ -17,7 +17,6 @@ const fs = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return fs;
 });
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
 

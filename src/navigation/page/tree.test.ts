@@ -11,7 +11,6 @@ import { renderNavTree } from "./tree";
 import { buildNoteRow } from "./tree-rows";
 
 vi.hoisted(() => Object.assign(window, { vrelkaAPI: { fs: {} } }));
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
 wireSelectionMode();

@@ -1,5 +1,5 @@
 // Archives a note and brings it back. Only its front matter says so; the file stays where it is.
-import { getOpenRelPath } from "../../editor/page/editor";
+import { getOpenRelPath } from "../../editor/page/open-text";
 import {
   isMissingEntryError,
   saveOpenNoteFirst,

@@ -13,16 +13,15 @@ import {
   Type,
 } from "lucide-static";
 import { vrelkaAPI } from "../../bridge/page/api";
+import { insertLater, selectAllInEditor } from "../../editor/page/editor";
 import {
   editorHasSelection,
   focusEditor,
   getEditorContent,
   getEditorSelectionText,
   insertAtCursor,
-  insertLater,
-  selectAllInEditor,
   transformCurrentLine,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { keyNames } from "../../frame/page/menus/key-names";
 import type { MenuItemDefinition } from "../../frame/page/menus/menu-items";
 import { finishBeforeLeaving } from "../../frame/page/routes/leave-guard";

@@ -2,7 +2,8 @@
 
 import { escapeHtml } from "../../basics/common/escape-html";
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getEditorContent, renderPreview } from "../../editor/page/editor";
+import { renderPreview } from "../../editor/page/editor";
+import { getEditorContent } from "../../editor/page/open-text";
 import { loadPreviewLibraries } from "../../editor/page/preview/lazy-library";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showFailure } from "../../frame/page/entry-mutation";

@@ -1,7 +1,7 @@
 // Writes single keys of a note's front matter. The text and its version stay as they are, so that
 // the open editor's next save meets no conflict.
 
-import { notesStand } from "../../editor/page/editor";
+import { notesStand } from "../../editor/page/open-text";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { saveNote } from "../../frame/page/filesystem";

@@ -1,5 +1,5 @@
 // Lists from which ready-made blocks are inserted into the open note.
-import { insertAtCursor } from "../../editor/page/editor";
+import { insertAtCursor } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { svgIcon } from "../../frame/page/icons";
 import { hasJustClosedItsMenu } from "../../frame/page/menus/menu-button";

@@ -5,7 +5,7 @@ import {
   insertAtCursor,
   transformCurrentLine,
   transformSelectedLines,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { chooseFromMenu } from "../../frame/page/menus/menu-button";
 import { renderSimpleContextMenuItems } from "../../frame/page/menus/menu-items";
 import { type MessageKey, t } from "../../i18n/page/i18n";

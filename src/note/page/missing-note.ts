@@ -1,6 +1,6 @@
 // Creates the note that a wiki link names and that does not exist yet, beside the note with the link.
 import { parentOf } from "../../basics/common/paths";
-import { getOpenRelPath } from "../../editor/page/editor";
+import { getOpenRelPath } from "../../editor/page/open-text";
 import { claimFocus } from "../../frame/page/attention";
 import { showConfirmDialog, showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";

@@ -12,7 +12,6 @@ const { createNote, listTree } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return { createNote, listTree };
 });
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 loadMainWindowPage();
 

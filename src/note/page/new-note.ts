@@ -1,7 +1,7 @@
 // Creates notes. What the user types between the last answer and the open editor goes into the note.
 import { parentOf } from "../../basics/common/paths";
 import { afterNextFrame } from "../../basics/common/steps";
-import { getOpenRelPath, insertTyped, isDirty } from "../../editor/page/editor";
+import { getOpenRelPath, insertTyped, isDirty } from "../../editor/page/open-text";
 import { claimFocus } from "../../frame/page/attention";
 import {
   collectMainCategories,

@@ -1,11 +1,7 @@
 // Brings pictures into the open note: dropped, pasted or chosen. The wiki stores them, and the text
 // names them by their stored name alone.
-import {
-  focusEditor,
-  type InsertLater,
-  insertLater,
-  moveEditorCursorToCoords,
-} from "../../editor/page/editor";
+import { type InsertLater, insertLater } from "../../editor/page/editor";
+import { focusEditor, moveEditorCursorToCoords } from "../../editor/page/open-text";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";
 import { showFailure } from "../../frame/page/entry-mutation";

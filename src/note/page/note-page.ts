@@ -4,23 +4,25 @@ import { afterNextFrame } from "../../basics/common/steps";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import {
   buildNoteAhead,
-  closeEditor,
   dropNoteAhead,
-  editorHasFocus,
   endRehearsal,
-  getEditorGeneration,
-  getOpenRelPath,
-  isDirty,
   type NoteAhead,
-  notesStand,
   type OpenedNote,
   openNoteInEditor,
   readNoteAhead,
   rehearseOpening,
   restoreEditorViewState,
   restorePlaces,
-  showsNoteVersion,
 } from "../../editor/page/editor";
+import {
+  closeEditor,
+  editorHasFocus,
+  getEditorGeneration,
+  getOpenRelPath,
+  isDirty,
+  notesStand,
+  showsNoteVersion,
+} from "../../editor/page/open-text";
 import { showQuickFeedback } from "../../frame/page/dialogs/toast";
 import { editorOptions } from "../../frame/page/editor-preferences";
 import {

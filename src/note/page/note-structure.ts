@@ -1,6 +1,6 @@
 // Builds the page of a note: header, toolbar, editor beside preview, and foot.
 import { Trash2 } from "lucide-static";
-import { saveNow } from "../../editor/page/editor";
+import { saveNow } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { entryPathMutation } from "../../frame/page/entry-mutation";
 import { features } from "../../frame/page/features";

@@ -1,5 +1,5 @@
 // Opens the menus of the editor and the preview, by a right click or by a key.
-import { editorHasSelection, moveEditorCursorToCoords } from "../../editor/page/editor";
+import { editorHasSelection, moveEditorCursorToCoords } from "../../editor/page/open-text";
 import { focusedElement } from "../../frame/page/focus";
 import { isContextMenuKeyboardEvent } from "../../frame/page/menus/context-menu";
 import { showEditorRightClickMenu } from "../../frame/page/menus/editor-context-menu";

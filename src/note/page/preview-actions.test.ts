@@ -1,12 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from "vitest";
-import {
-  connectEditor,
-  finishPreview,
-  getEditorContent,
-  openNoteInEditor,
-  setEditorContent,
-} from "../../editor/page/editor";
+import { finishPreview, openNoteInEditor } from "../../editor/page/editor";
+import { connectEditor, getEditorContent, setEditorContent } from "../../editor/page/open-text";
 import { wirePreviewActions } from "./preview-actions";
 
 vi.hoisted(() => Object.assign(window, { vrelkaAPI: {} }));

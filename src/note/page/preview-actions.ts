@@ -3,17 +3,15 @@
 import { vrelkaAPI } from "../../bridge/page/api";
 import { updateTaskCheckboxInMarkdown } from "../../editor/common/installment-calc";
 import { setNthImageWidthInMarkdown } from "../../editor/common/markdown-images";
+import { finishPreview, isPreviewCurrent, isReadOnly } from "../../editor/page/editor";
 import {
-  finishPreview,
   getEditorContent,
   getOpenNoteIdentity,
-  isPreviewCurrent,
-  isReadOnly,
   isSameOpenNoteIdentity,
   type OpenNoteIdentity,
   saveNow,
   setEditorContent,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { noteRoute } from "../../frame/page/routes/route";
 import { navigateTo } from "../../frame/page/routes/router";
 import { t } from "../../i18n/page/i18n";

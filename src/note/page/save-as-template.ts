@@ -1,5 +1,5 @@
 // Keeps the text of the open note as a template for new notes.
-import { getEditorContent } from "../../editor/page/editor";
+import { getEditorContent } from "../../editor/page/open-text";
 import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { showFailure } from "../../frame/page/entry-mutation";
 import { t } from "../../i18n/page/i18n";

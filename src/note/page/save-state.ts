@@ -1,6 +1,6 @@
 // Tells whether the open note is on disk, in the page's header and in the status bar.
 
-import { focusEditor, isDirty } from "../../editor/page/editor";
+import { focusEditor, isDirty } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { isMissingEntryError } from "../../frame/page/entry-mutation";
 import { NOTE_CONFLICT } from "../../frame/page/filesystem";

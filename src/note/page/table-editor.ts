@@ -6,7 +6,7 @@ import {
   replaceNthTableInMarkdown,
   serializeMarkdownTable,
 } from "../../editor/common/markdown-tables";
-import { getEditorContent, setEditorContent } from "../../editor/page/editor";
+import { getEditorContent, setEditorContent } from "../../editor/page/open-text";
 import {
   closeManagedDialogs,
   dialogButton,

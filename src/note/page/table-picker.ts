@@ -1,5 +1,5 @@
 // Inserts a new table, whose size is chosen in a small grid or in two fields.
-import { insertAtCursor } from "../../editor/page/editor";
+import { insertAtCursor } from "../../editor/page/open-text";
 import { element } from "../../frame/page/element";
 import { hasJustClosedItsMenu } from "../../frame/page/menus/menu-button";
 import { t } from "../../i18n/page/i18n";

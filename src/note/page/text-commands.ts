@@ -4,7 +4,7 @@ import {
   insertAtCursor,
   transformSelectedLines,
   wrapSelection,
-} from "../../editor/page/editor";
+} from "../../editor/page/open-text";
 import { toggleQuoteLines } from "../../editor/page/wrap-format";
 import { showPromptModal } from "../../frame/page/dialogs/prompt-dialog";
 import { type MessageKey, t } from "../../i18n/page/i18n";

@@ -1,5 +1,6 @@
 // The title of the note. A new one renames the note and its file.
-import { focusEditor, notesStand, placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { placeCursorBelowLeadingHeading } from "../../editor/page/editor";
+import { focusEditor, notesStand } from "../../editor/page/open-text";
 import { goOnWriting } from "../../frame/page/attention";
 import { element } from "../../frame/page/element";
 import { entryPathMutation, mutateEntryPath } from "../../frame/page/entry-mutation";

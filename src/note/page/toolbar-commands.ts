@@ -27,7 +27,8 @@ import {
   Underline,
   Undo2,
 } from "lucide-static";
-import { openDocumentSearch, redoInEditor, undoInEditor } from "../../editor/page/editor";
+import { redoInEditor, undoInEditor } from "../../editor/page/editor";
+import { openDocumentSearch } from "../../editor/page/open-text";
 import type { MessageKey } from "../../i18n/page/i18n";
 import { triggerExportMenuFlow } from "./export-menu";
 import { showIconPicker } from "./icon-picker/icon-picker";

@@ -1,6 +1,6 @@
 // Text that its note's file can't take gets a file of its own: in the wiki, or else where the user wants.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getEditorContent, retargetOpenNote, saveUntilClean } from "../../editor/page/editor";
+import { getEditorContent, retargetOpenNote, saveUntilClean } from "../../editor/page/open-text";
 import { showConfirmDialog } from "../../frame/page/dialogs/dialog";
 import {
   entryPathMutation,

@@ -1,6 +1,6 @@
 // What follows in the window when changes that a plugin proposed were carried out or taken back.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { followStoredText } from "../../editor/page/editor";
+import { followStoredText } from "../../editor/page/open-text";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { findNode, getTree } from "../../frame/page/filesystem";
 import { nameTitles, noteCountLabel } from "../../frame/page/format";

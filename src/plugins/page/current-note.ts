@@ -1,5 +1,5 @@
 // The open note, as plugins may read it: what the user sees, saved or not.
-import { getEditorContent } from "../../editor/page/editor";
+import { getEditorContent } from "../../editor/page/open-text";
 import { findNode } from "../../frame/page/filesystem";
 import { state } from "../../frame/page/state";
 import { openNoteOnScreen } from "../../frame/page/view-mode";

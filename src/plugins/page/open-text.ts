@@ -1,6 +1,6 @@
 // The text that somebody is writing, as far as plans of plugins concern it.
 import { nameOf } from "../../basics/common/paths";
-import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/editor";
+import { getOpenRelPath, isDirty, saveUntilClean } from "../../editor/page/open-text";
 import { writingPause } from "../../frame/page/attention";
 import { entryMutationAffectsOpenNote } from "../../frame/page/entry-mutation";
 import { withoutEnding } from "../../wiki/common/notes";

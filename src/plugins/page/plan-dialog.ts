@@ -1,6 +1,6 @@
 // Asks which of the changes that a plugin proposes may be made.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { changeStoredTexts, isDirty } from "../../editor/page/editor";
+import { changeStoredTexts, isDirty } from "../../editor/page/open-text";
 import { watchWriting } from "../../frame/page/attention";
 import { dialogButton, openSmallDialog } from "../../frame/page/dialogs/dialog";
 import { element } from "../../frame/page/element";

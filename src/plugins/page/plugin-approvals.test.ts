@@ -23,7 +23,6 @@ const backEnd = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { pluginsApi } });
   return { ...answers, send: (event: string, payload: unknown) => listeners[event]?.(payload) };
 });
-vi.mock("../../editor/page/editor", () => import("../../editor/page/note-session"));
 
 const find = <Found extends HTMLElement>(selector: string) =>
   document.querySelector(selector) as Found;

@@ -1,6 +1,6 @@
 // What plugins propose and what becomes of it. The dialogs that ask the user are connected here.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { changeStoredTexts, getOpenRelPath } from "../../editor/page/editor";
+import { changeStoredTexts, getOpenRelPath } from "../../editor/page/open-text";
 import { collectSubCategories } from "../../frame/page/categories";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { refreshAll } from "../../frame/page/refresh";

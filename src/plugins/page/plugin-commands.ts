@@ -1,5 +1,5 @@
 // Runs the commands of plugins and opens their panels, and tells the user how that went.
-import { insertAtCursor } from "../../editor/page/editor";
+import { insertAtCursor } from "../../editor/page/open-text";
 import { handsRest } from "../../frame/page/attention";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";

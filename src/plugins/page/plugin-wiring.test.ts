@@ -55,7 +55,7 @@ const backEnd = vi.hoisted(() => {
   );
   return { wiki, answers, send: (event: string, payload?: unknown) => listeners[event]?.(payload) };
 });
-vi.mock("../../editor/page/editor", async () => {
+vi.mock("../../editor/page/open-text", async () => {
   const session = await import("../../editor/page/note-session");
   return { ...session, closeEditor: session.endSession, getEditorContent: () => "text" };
 });

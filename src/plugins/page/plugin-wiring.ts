@@ -2,7 +2,7 @@
 // note and its keys.
 import { vrelkaAPI } from "../../bridge/page/api";
 import type { ChildViews, JsonText } from "../../desktop/page/child-views";
-import { saveNow } from "../../editor/page/editor";
+import { saveNow } from "../../editor/page/open-text";
 import type { PluginFeatures } from "../../frame/page/features";
 import { focusedElement } from "../../frame/page/focus";
 import { offerCommands } from "../../frame/page/menus/commands";

@@ -21,7 +21,7 @@ vi.mock("../../frame/page/filesystem", async (original) => ({
 vi.mock("../../frame/page/routes/router", () => ({
   navigateTo: async (hash: string) => opened.push(hash) > 0,
 }));
-vi.mock("../../editor/page/editor", () => ({
+vi.mock("../../editor/page/open-text", () => ({
   getOpenRelPath: () => "Reise/Bahn/0.md",
   jumpToMatchInEditor: (query: string) => sought.push(query),
 }));

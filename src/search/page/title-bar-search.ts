@@ -1,6 +1,6 @@
 // The search box of the title bar: its field, its keys and clicks, and the way to a found note.
 import { vrelkaAPI } from "../../bridge/page/api";
-import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/editor";
+import { getOpenRelPath, jumpToMatchInEditor } from "../../editor/page/open-text";
 import { watchHands } from "../../frame/page/attention";
 import type { SearchFeatures } from "../../frame/page/features";
 import { textsRevision } from "../../frame/page/filesystem";

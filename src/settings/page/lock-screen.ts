@@ -1,7 +1,7 @@
 // The lock screen. While it is up, the page is out of use; only the back end can accept the password.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { saveNow } from "../../editor/page/editor";
+import { saveNow } from "../../editor/page/open-text";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { readableIpcErrorMessage } from "../../frame/page/entry-mutation";
 import { focusContent, focusedElement, isComposing } from "../../frame/page/focus";

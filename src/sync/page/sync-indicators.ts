@@ -1,7 +1,7 @@
 // Shows in the title bar, on the sync button and in the status bar what the sync is doing.
 
 import { vrelkaAPI } from "../../bridge/page/api";
-import { followStoredText, saveUntilClean } from "../../editor/page/editor";
+import { followStoredText, saveUntilClean } from "../../editor/page/open-text";
 import { compactRelativeTime, formatRelativeTime } from "../../frame/page/format";
 import { adoptStoredConfig, wikiSetting } from "../../frame/page/live-config";
 import { followMovedEntries } from "../../frame/page/moved-entries";

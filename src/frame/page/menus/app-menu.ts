@@ -3,7 +3,7 @@
 
 import { escapeHtml } from "../../../basics/common/escape-html";
 import { vrelkaAPI } from "../../../bridge/page/api";
-import { openDocumentSearch } from "../../../editor/page/editor";
+import { openDocumentSearch } from "../../../editor/page/open-text";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { AppMenuGroup } from "../../../shell/common/channels";
 import { showAboutDialog } from "../dialogs/about-dialog";

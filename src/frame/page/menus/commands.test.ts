@@ -18,7 +18,7 @@ const { editor, done } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return { done, editor: { relPath: null as string | null, searches: false, focused: false } };
 });
-vi.mock("../../../editor/page/editor", () => ({
+vi.mock("../../../editor/page/open-text", () => ({
   getOpenRelPath: () => editor.relPath,
   editorHasFocus: () => editor.focused,
   wrapSelection: (mark: string) => done.push(`wrap ${mark}`),

@@ -5,7 +5,7 @@ import {
   editorHasFocus,
   saveNow,
   wrapSelection,
-} from "../../../editor/page/editor";
+} from "../../../editor/page/open-text";
 import { type MessageKey, t } from "../../../i18n/page/i18n";
 import type { NoteNode } from "../../../wiki/common/records";
 import { features } from "../features";

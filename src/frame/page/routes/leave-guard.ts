@@ -11,7 +11,7 @@ import {
   isDirty,
   isSameOpenNoteIdentity,
   saveUntilClean,
-} from "../../../editor/page/editor";
+} from "../../../editor/page/open-text";
 import { t } from "../../../i18n/page/i18n";
 import { showChoiceDialog, showConfirmDialog } from "../dialogs/dialog";
 import {

@@ -13,7 +13,7 @@ const { fs, editor } = vi.hoisted(() => {
   Object.assign(window, { vrelkaAPI: { fs } });
   return { fs, editor: { getOpenRelPath: vi.fn(), isDirty: () => false } };
 });
-vi.mock("../../../editor/page/editor", () => ({ ...editor, getOpenNoteIdentity: () => null }));
+vi.mock("../../../editor/page/open-text", () => ({ ...editor, getOpenNoteIdentity: () => null }));
 
 const drawn: string[] = [];
 /** Every view writes its name down. */

@@ -1,6 +1,6 @@
 // Draws the current route into the main window: prepares the frame, then calls the view that the
 // active design has for the route.
-import { getOpenRelPath } from "../../../editor/page/editor";
+import { getOpenRelPath } from "../../../editor/page/open-text";
 import { resolveUiDesign, type UiDesign } from "../../../looks/common/ui-design";
 import { setFocusMode } from "../../../looks/page/theme";
 import { features, type PreparedView, ROUTE_NAMES, type RouteName } from "../features";

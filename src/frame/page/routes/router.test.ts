@@ -26,7 +26,7 @@ const { windowControls, questions, inserted } = vi.hoisted(() => {
 });
 
 // The session of the real editor, without its view.
-vi.mock("../../../editor/page/editor", async () => {
+vi.mock("../../../editor/page/open-text", async () => {
   const session = await import("../../../editor/page/note-session");
   const insertTyped = (text: string) => inserted.push(`${session.getOpenRelPath()}: ${text}`);
   return { ...session, closeEditor: session.endSession, focusEditor() {}, insertTyped };

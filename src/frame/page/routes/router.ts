@@ -1,7 +1,7 @@
 // The one way by which the page's controls, the history buttons and a typed address change the route.
 // The latest order wins, but a note for which something was typed is opened before it. A refusal to leave
 // drops all that wait.
-import { insertTyped } from "../../../editor/page/editor";
+import { insertTyped } from "../../../editor/page/open-text";
 import { claimFocus } from "../attention";
 import { isEditor, startEditorInputBuffer } from "../editor-input-buffer";
 import { countLeftView } from "../engine-memory";

@@ -1,6 +1,6 @@
 // Lets the user choose a picture of the icon library or an emoji: for the text of the open note, or for
 // an entry of the tree.
-import { insertAtCursor } from "../../../editor/page/editor";
+import { insertAtCursor } from "../../../editor/page/open-text";
 import { element } from "../../../frame/page/element";
 import { hasJustClosedItsMenu } from "../../../frame/page/menus/menu-button";
 import { t } from "../../../i18n/page/i18n";
