@@ -127,6 +127,7 @@ async function bundleBackEnd(outdir, define) {
     ...shared,
     define,
     entryPoints: {
+      start: "src/start.ts",
       main: "src/main.ts",
       "native-host": "src/inbox/main/native-host.ts",
       "note-reader": "src/plugins/main/calls/note-reader.ts",
@@ -134,6 +135,7 @@ async function bundleBackEnd(outdir, define) {
     outdir,
     platform: "node",
     format: "esm",
+    splitting: true,
     target: "node20",
     // Bundled CommonJS packages ask for Node's own modules this way.
     banner: {

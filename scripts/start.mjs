@@ -14,5 +14,5 @@ if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
 const { build, isBuilt } = await import("./build.mjs");
 if (!(await isBuilt())) await build();
 
-const { startApplication } = await import("../dist/main.js");
+const { startApplication } = await import("../dist/start.js");
 await startApplication({ packaged: false });

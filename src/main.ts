@@ -1,22 +1,17 @@
 // The back end's composition root: start-up, registrations and quit, in order.
-import { homedir } from "node:os";
-import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { join } from "node:path";
 import { validateBackupDestinationAccess } from "./backup/main/backup-folder";
 import { restoreBackupToNewFolder } from "./backup/main/backup-restore";
 import { type Backups, connectBackups } from "./backup/main/connect-backups";
 import { exportRequests } from "./backup/main/export-requests";
 import { followWork } from "./backup/main/running-exports";
 import { messageOf } from "./basics/common/errors";
-import { makeFolder } from "./basics/main/make-folder";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { exchangeBytes } from "./bridge/main/window-bridge";
 import type { DesktopOptions } from "./desktop/desktop";
-import { acquireSingleInstance } from "./desktop/single-instance";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { describeFailure } from "./i18n/main/system-errors";
-import { INSTALL_SWITCH } from "./inbox/main/browser-setup";
 import { connectInbox, type Inbox } from "./inbox/main/connect-inbox";
 import { serveIncomingImages } from "./inbox/main/incoming-store";
 import { connectPacks, type Packs } from "./looks/main/connect-packs";
@@ -32,6 +27,7 @@ import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/author
 import { startBackgroundTimers } from "./shell/main/background-timers";
 import { messageBoxThemed } from "./shell/main/consent-window";
 import { languageRequests, shellRequests } from "./shell/main/core-requests";
+import { shouldStartHidden } from "./shell/main/main-window";
 import { buildMenu } from "./shell/main/menu";
 import { adoptCurrentProjectConfig } from "./shell/main/open-project";
 import { quitOnSignals } from "./shell/main/quit";
@@ -44,7 +40,6 @@ import {
   reportStartFailure,
 } from "./shell/main/start-report";
 import { openStartupProject, readAheadLastWiki } from "./shell/main/startup-project";
-import { installStdioGuard } from "./shell/main/stdio-guard";
 import { handleProjectReady } from "./shell/main/switch-wiki";
 import { createTray, refreshTrayMenu } from "./shell/main/tray";
 import {
@@ -52,6 +47,7 @@ import {
   createWizardWindow,
   openWizardForNewWiki,
 } from "./shell/main/wizard-window";
+import type { Beginning } from "./start";
 import { startAutoSync } from "./sync/main/auto-sync";
 import { syncFollowers } from "./sync/main/follow-wiki";
 import { createSyncPasswords, type SyncPasswords } from "./sync/main/password-store";
@@ -75,53 +71,48 @@ declare const APPLICATION_DESIGN_CATALOGUE: string;
 declare const APPLICATION_LANGUAGE_CATALOGUE: string;
 declare const APPLICATION_EXTENSION: { id: string; version: string };
 
-const SCRIPTS = dirname(fileURLToPath(import.meta.url));
-const APPLICATION = dirname(SCRIPTS);
-
-export async function startApplication({ packaged }: { packaged: boolean }): Promise<void> {
-  installStdioGuard();
-  const commandLine = process.argv.slice(2);
-  const dev = !packaged && commandLine.includes("--dev");
-  const userData = userDataFolder(dev);
+export async function startBackEnd(beginning: Beginning): Promise<void> {
+  const { packaged, dev, commandLine, hostProcess, instanceLock } = beginning;
+  const { application, scripts, hostScript, userData } = beginning.paths;
+  const pagesFolder = join(scripts, "pages");
   const openDesktop = (addresses: DesktopOptions["addresses"]) =>
-    startDesktop({
-      hostScript: join(SCRIPTS, "host.js"),
-      pagesFolder: join(SCRIPTS, "pages"),
-      dataFolder: join(userData, "pages"),
-      automation: commandLine.includes("--automation"),
-      addresses,
-    });
+    startDesktop(
+      {
+        hostScript,
+        pagesFolder,
+        dataFolder: join(userData, "pages"),
+        automation: commandLine.includes("--automation"),
+        addresses,
+      },
+      hostProcess,
+    );
   setUserDataFolder(userData);
-  try {
-    makeFolder(userData, { mode: 0o700 });
-  } catch (error) {
+  if (!instanceLock) {
     await openDesktop({ segments: {}, schemes: {} })
-      .then((desktop) => reportMissingProfile(desktop, userData, error))
+      .then((desktop) => reportMissingProfile(desktop, userData, beginning.profileError))
       .catch(reportStartFailure);
     return;
   }
   let running: Shell | undefined;
+  beginning.onSecondStart = (activationToken) => {
+    if (running) revealApplication(running, activationToken);
+  };
   const system = startSystem({
     version: APPLICATION_VERSION,
     packaged,
-    applicationFolder: APPLICATION,
+    applicationFolder: application,
     userData,
     getShell: () => running,
   });
-  reportInstallation(APPLICATION, join(SCRIPTS, "pages"));
-
-  const instanceLock = await acquireSingleInstance(userData, (activationToken) => {
-    if (running) revealApplication(running, activationToken);
-  });
-  if (!instanceLock) return;
+  reportInstallation(application, pagesFolder);
 
   const inbox = connectInbox(() => shell, {
     extension: APPLICATION_EXTENSION,
-    resourcesPath: SCRIPTS,
-    executable: join(APPLICATION, "bin/vrelka-wiki"),
+    resourcesPath: scripts,
+    executable: join(application, "bin/vrelka-wiki"),
     userDataFolder: userData,
   });
-  if (commandLine.includes(INSTALL_SWITCH)) {
+  if (!hostProcess) {
     process.exitCode = inbox.browsers.prepareBraveFlatpak() ? 0 : 1;
     return;
   }
@@ -170,7 +161,7 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
       resetSyncRuntimeStatus: () => resetSyncRuntimeStatus(() => running?.mainWindow),
       wikiFollowers: [...syncFollowers(passwords, () => running?.mainWindow), plugins.followWiki],
     },
-    paths: { userData, icons: join(APPLICATION, "assets/icons"), scripts: SCRIPTS },
+    paths: { userData, icons: join(application, "assets/icons"), scripts },
     version: APPLICATION_VERSION,
     packaged,
     dev,
@@ -181,9 +172,11 @@ export async function startApplication({ packaged }: { packaged: boolean }): Pro
   renewLaunchers();
   followLanguage(shell);
   buildMenu(shell);
-  await createTray(shell);
+  const trayCreated = createTray(shell);
   startFeatures(shell, system, backups, inbox, plugins, packs, passwords);
   startBackgroundTimers(shell);
+  // No other start depends on it.
+  if (shouldStartHidden(shell)) await trayCreated;
   await openStartupProject(shell, () => createWizardWindow(shell));
   surviveProcessFailures();
 }
@@ -241,7 +234,7 @@ function startFeatures(
         getCurrentProject,
         getMainWindow,
         isWikiChanging: isSyncInProgress,
-        fontsFolder: join(SCRIPTS, "pages/css/fonts"),
+        fontsFolder: join(shell.paths.scripts, "pages/css/fonts"),
       }),
     }),
     inbox: () => inbox.requests,
@@ -333,9 +326,4 @@ function addresses(
     },
     schemes,
   };
-}
-
-function userDataFolder(dev: boolean): string {
-  if (dev) return join(homedir(), ".vrelka-wiki-dev-settings");
-  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "vrelka-wiki");
 }

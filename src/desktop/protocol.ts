@@ -54,7 +54,7 @@ export type HostMenuItem = Omit<MenuItem, "click" | "submenu"> & {
 export type HostTrayOptions = Omit<TrayOptions, "menu" | "onActivate"> & { menu: HostMenuItem[] };
 
 export interface HostFunctions {
-  start(options: HostOptions): Promise<HostFacts>;
+  start(options: HostOptions): HostFacts;
   createWindow(id: number, options: HostWindowOptions): void;
   setMenu(items: HostMenuItem[]): void;
   createTray(options: HostTrayOptions): Promise<boolean>;

@@ -1,5 +1,5 @@
-// Starts the window host and offers it to the back end as a `Desktop`.
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+// Offers the window host to the back end as a `Desktop`.
+import type { ChildProcess } from "node:child_process";
 import type { Socket } from "node:net";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
@@ -8,24 +8,21 @@ import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from ".
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
 import { createDialogs } from "./dialogs";
 import { hasGraphicsCard } from "./graphics-card";
+import { type HostProcess, startHostProcess } from "./host-process";
 import { createMenuClicks } from "./menu-clicks";
 import { createPipe, type Pipe, type Reply } from "./pipe";
 import type { Host, HostOptions } from "./protocol";
-import { NO_DISPLAY } from "./protocol";
 import { createSecretStore } from "./secret-store";
 
 export type StartDesktopOptions = DesktopOptions & { hostScript: string };
 
 /** Fails with the code DESKTOP_PACKAGES_MISSING or DESKTOP_NO_DISPLAY where that is the reason. */
-export async function startDesktop(options: StartDesktopOptions): Promise<Desktop> {
-  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) throw noDisplay();
-  const child = spawn("gjs", ["-m", options.hostScript], {
-    // One pipe for each direction: after a failed write nothing more could be read.
-    stdio: ["ignore", "inherit", "pipe", "pipe", "pipe"],
-    // Out of reach of a terminal's Ctrl+C, so that pages can still save.
-    detached: true,
-  });
-  const ended = endOf(child).then(async (end) => {
+export async function startDesktop(
+  options: StartDesktopOptions,
+  { child, end }: HostProcess = startHostProcess(options.hostScript),
+): Promise<Desktop> {
+  if (!child) throw await end;
+  const ended = end.then(async (end) => {
     await readRest(child.stdio[3] as Socket);
     return end;
   });
@@ -223,33 +220,4 @@ async function readRest(input: Socket): Promise<void> {
     await nextTurn();
     await nextTurn();
   }
-}
-
-/** Resolves when the host has ended, to the error that says why. */
-function endOf(child: ChildProcess): Promise<Error> {
-  return new Promise((resolve) => {
-    child.once("error", () => resolve(packagesMissing()));
-    child.once("exit", (code, signal) => {
-      if (code === NO_DISPLAY) resolve(noDisplay());
-      else if (code === 1 && !canLoadPackages()) resolve(packagesMissing());
-      else resolve(new Error(`The window host ended (${signal ?? code}).`));
-    });
-  });
-}
-
-function canLoadPackages(): boolean {
-  const versions = { Gtk: "3.0", WebKit2: "4.1", Secret: "1" };
-  const script = Object.entries(versions)
-    .map(([name, version]) => `imports.gi.versions.${name} = "${version}"; imports.gi.${name};`)
-    .join(" ");
-  return spawnSync("gjs", ["-c", script], { stdio: "ignore" }).status === 0;
-}
-
-function noDisplay(): Error {
-  return Object.assign(new Error("There is no display."), { code: "DESKTOP_NO_DISPLAY" });
-}
-
-function packagesMissing(): Error {
-  const message = "The packages for GTK and its web view are not installed.";
-  return Object.assign(new Error(message), { code: "DESKTOP_PACKAGES_MISSING" });
 }

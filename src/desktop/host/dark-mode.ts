@@ -11,10 +11,9 @@ const SETTINGS = "org.freedesktop.portal.Settings";
 const APPEARANCE = "org.freedesktop.appearance";
 const DARK = 1;
 const LIGHT = 2;
-/** A portal that has yet to start must not hold up the first window. */
-const PORTAL_TIME = 300;
 
-export async function followDarkMode(onChange: (dark: boolean) => void): Promise<boolean> {
+/** Answers what the theme says. The portal may have to start first: what it says comes as a change. */
+export function followDarkMode(onChange: (dark: boolean) => void): boolean {
   const settings = Gtk.Settings.get_default();
   const preferred = settings.gtk_application_prefer_dark_theme;
   let scheme = 0;
@@ -29,16 +28,16 @@ export async function followDarkMode(onChange: (dark: boolean) => void): Promise
     if (dark !== before) onChange(dark);
   }
 
+  update();
   settings.connect("notify::gtk-theme-name", update);
-  await followPortal((value) => {
+  followPortal((value) => {
     scheme = value;
     update();
   });
-  update();
   return dark;
 }
 
-async function followPortal(onScheme: (scheme: number) => void): Promise<void> {
+function followPortal(onScheme: (scheme: number) => void): void {
   let bus: Gio.DBusConnection;
   try {
     bus = sessionBus();
@@ -57,7 +56,7 @@ async function followPortal(onScheme: (scheme: number) => void): Promise<void> {
       if (key === "color-scheme") onScheme(value);
     },
   );
-  const reading = waitFor(
+  waitFor(
     (callback) =>
       bus.call(
         PORTAL,
@@ -73,8 +72,4 @@ async function followPortal(onScheme: (scheme: number) => void): Promise<void> {
       ),
     (result) => onScheme((bus.call_finish(result).recursiveUnpack() as [number])[0]),
   ).catch(() => {});
-  const tooLate = new Promise<void>((resolve) => {
-    setTimeout(resolve, PORTAL_TIME);
-  });
-  await Promise.race([reading, tooLate]);
 }

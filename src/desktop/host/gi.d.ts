@@ -771,9 +771,9 @@ declare module "gi://WebKit2?version=4.1" {
       set_page_setup(setup: Gtk.PageSetup): void;
       print(): void;
     }
-    function get_major_version(): number;
-    function get_minor_version(): number;
-    function get_micro_version(): number;
+    const MAJOR_VERSION: number;
+    const MINOR_VERSION: number;
+    const MICRO_VERSION: number;
     const LoadEvent: { STARTED: number; COMMITTED: number; FINISHED: number };
     const NetworkError: { CANCELLED: number };
     const PolicyError: { FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE: number };

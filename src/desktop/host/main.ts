@@ -41,7 +41,7 @@ if (!Gtk.init_check(null)[0]) exit(NO_DISPLAY);
 const loop = new GLib.MainLoop(null, false);
 const windows = new Map<number, HostWindow>();
 let host: HostOptions;
-let context: WebKit.WebContext;
+let engine: WebKit.WebContext | undefined;
 let menu: HostMenuItem[] = [];
 let tray: HostTray | undefined;
 
@@ -52,15 +52,12 @@ const write = connectBackEnd(
 const pipe = createPipe({ write, handle, onError: (error) => logError(error as Error) });
 
 const functions: HostFunctions = {
-  async start(options) {
+  start(options) {
     host = options;
     // Without a card each step of a fade draws the whole window: pages are told to leave them out.
     if (!host.usesGraphicsCard) Gtk.Settings.get_default().gtk_enable_animations = false;
-    context = createWebContext(options, () => [...windows.values()][0]?.page.view);
-    serveAddresses(context, options, (view, request, body) => {
-      const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
-      return pipe.ask(id, "address", [request], body);
-    });
+    // The answer goes out first: the back end describes its first window meanwhile.
+    setTimeout(getEngine);
     keepPagesFromCopyingFiles();
     followScreens((screens) => emit("screens", screens));
     followSessionEnd({
@@ -69,7 +66,7 @@ const functions: HostFunctions = {
     });
     return {
       versions: readVersions(),
-      prefersDark: await followDarkMode((dark) => emit("prefers-dark", dark)),
+      prefersDark: followDarkMode((dark) => emit("prefers-dark", dark)),
       screens: readScreens(),
       spellCheckLanguages: listDictionaries(),
     };
@@ -78,7 +75,7 @@ const functions: HostFunctions = {
     const window = createHostWindow({
       options,
       host,
-      context,
+      context: getEngine(),
       parent: windows.get(options.parent ?? 0)?.window,
       getMenu: () => menu,
       choose: (item) => choose(item, id),
@@ -126,6 +123,17 @@ const functions: HostFunctions = {
   },
 };
 
+/** Loading it holds up this thread for about 0.2 s. */
+function getEngine(): WebKit.WebContext {
+  if (engine) return engine;
+  engine = createWebContext(host, () => [...windows.values()][0]?.page.view);
+  serveAddresses(engine, host, (view, request, body) => {
+    const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
+    return pipe.ask(id, "address", [request], body);
+  });
+  return engine;
+}
+
 function emit<K extends keyof HostEvents>(event: K, ...args: Parameters<HostEvents[K]>): void {
   pipe.tell(0, event, args);
 }
@@ -152,11 +160,8 @@ function runRole({ functions: window, state }: HostWindow, role: MenuRole): void
 
 function readVersions() {
   const gtk = [Gtk.get_major_version(), Gtk.get_minor_version(), Gtk.get_micro_version()];
-  const engine = [
-    WebKit.get_major_version(),
-    WebKit.get_minor_version(),
-    WebKit.get_micro_version(),
-  ];
+  // Its functions would load the engine.
+  const engine = [WebKit.MAJOR_VERSION, WebKit.MINOR_VERSION, WebKit.MICRO_VERSION];
   return {
     shell: `GTK ${gtk.join(".")}`,
     engine: `WebKitGTK ${engine.join(".")}`,

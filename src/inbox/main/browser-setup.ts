@@ -20,8 +20,6 @@ import { getHostPermission, grantHostPermission, revokeHostPermission } from "./
 import { registerNativeHost, registerNativeHosts } from "./native-host-registration";
 import { getWebClipSocketPath } from "./webclip-transport";
 
-export const INSTALL_SWITCH = "--install-brave-web-clipper";
-
 /** What the built application brings. */
 export interface ClipperFiles {
   extension: ExtensionIdentity;

@@ -53,7 +53,7 @@ export function createMainWindow(shell: Shell): void {
   connectWindow(window, shell.registry, channelsOf(MAIN_WINDOW_MEMBERS));
   secureWindowNavigation(desktop, window, PAGE);
 
-  const hidden = shouldStartHidden(shell);
+  const hidden = shouldStartHidden(shell) && canStartHidden(shell);
   window.on("ready", () => {
     // A maximised one as well: that is where it gets its normal size later.
     if (behavior !== "restore") window.center();
@@ -85,20 +85,21 @@ export function createMainWindow(shell: Shell): void {
   followState(shell, window);
 }
 
-/** Whether the command line asks for a start in the tray, and whether there is one. */
-function shouldStartHidden(shell: Shell): boolean {
-  const { commandLine, services, tray } = shell;
-  const wanted =
+/** Whether the command line asks for a start in the tray. */
+export function shouldStartHidden({ commandLine, services }: Shell): boolean {
+  return (
     commandLine.includes("--hidden") ||
     commandLine.includes("--minimized") ||
-    (commandLine.includes("--autostart") && services.startMinimized());
-  if (wanted && !tray?.shown) {
-    console.warn(
-      "[Vrelka Wiki] Verstecktes Starten angefordert, aber kein nutzbares Tray-Symbol vorhanden — das Fenster wird sichtbar geöffnet, damit die App nicht unsichtbar und unerreichbar weiterläuft.",
-    );
-    return false;
-  }
-  return wanted;
+    (commandLine.includes("--autostart") && services.startMinimized())
+  );
+}
+
+function canStartHidden({ tray }: Shell): boolean {
+  if (tray?.shown) return true;
+  console.warn(
+    "[Vrelka Wiki] Verstecktes Starten angefordert, aber kein nutzbares Tray-Symbol vorhanden — das Fenster wird sichtbar geöffnet, damit die App nicht unsichtbar und unerreichbar weiterläuft.",
+  );
+  return false;
 }
 
 export function windowIcons({ paths }: Shell): string[] {

@@ -25,9 +25,7 @@ export async function createTray(shell: Shell): Promise<void> {
     );
     return;
   }
-  shell.desktop.onPrefersDarkChange(() =>
-    updateIcon(shell, "[Vrelka Wiki] Tray-Symbol konnte nicht an das Farbschema angepasst werden:"),
-  );
+  shell.desktop.onPrefersDarkChange(() => followDarkMode(shell));
   await placeIcon(shell);
   if (shell.tray || !shell.commandLine.includes("--autostart")) return;
   const placed = waitForPanel(shell);
@@ -52,6 +50,9 @@ async function placeIcon(shell: Shell): Promise<void> {
       menu: trayMenu(shell, shell.services.isBackupInProgress()),
       onActivate: () => revealExistingWindow(shell.mainWindow),
     });
+    // The wiki may have been locked meanwhile, and the system have turned dark.
+    refreshTrayMenu(shell);
+    followDarkMode(shell);
   } catch (error) {
     console.error(
       "[Vrelka Wiki] Tray-Symbol konnte nicht erstellt werden, wird übersprungen:",
@@ -83,6 +84,10 @@ export function setTrayIconTheme(shell: Shell, value: unknown): void {
   }
   updateIcon(shell, "[Vrelka Wiki] Tray-Symbol konnte nicht aktualisiert werden:");
   refreshTrayMenu(shell);
+}
+
+function followDarkMode(shell: Shell): void {
+  updateIcon(shell, "[Vrelka Wiki] Tray-Symbol konnte nicht an das Farbschema angepasst werden:");
 }
 
 function resolveTrayIconPath(shell: Shell): string {

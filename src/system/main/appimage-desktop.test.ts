@@ -16,7 +16,7 @@ import {
   syncAppImageDesktopIntegration,
   updateDesktopExecLine,
 } from "./appimage-desktop";
-import { forgetForeignAppImage } from "./installation-facts";
+import { forgetForeignAppImage } from "./foreign-appimage";
 
 let folder: string;
 const inFolder = (name: string) => join(folder, name);

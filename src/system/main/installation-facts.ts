@@ -1,19 +1,11 @@
 // Names the operating system and the kind of installation, as reports tell them.
-import { existsSync, readFileSync, realpathSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { release, type } from "node:os";
 import { tMain } from "../../i18n/main/i18n-main";
 
 export function readOperatingSystemLabel(): string {
   const name = process.platform === "linux" ? readPrettyName() : undefined;
   return name ? `${name} · Kernel ${release()}` : `${type()} ${release()}`;
-}
-
-/** A terminal hands the settings of its own AppImage down to everything that is started in it. */
-export function forgetForeignAppImage(applicationFolder: string, env = process.env): void {
-  const { APPDIR: folder = "" } = env;
-  if (existsSync(folder) && realpathSync(folder) === realpathSync(applicationFolder)) return;
-  delete env.APPIMAGE;
-  delete env.APPDIR;
 }
 
 export function getInstallType(packaged: boolean): string {

@@ -13,7 +13,6 @@ import {
   observeProcessFailures,
 } from "./diagnostic-hooks";
 import type { RuntimeSources } from "./diagnostics-runtime";
-import { forgetForeignAppImage } from "./installation-facts";
 import { systemRequests } from "./system-requests";
 import { createUpdates } from "./update-lifecycle";
 
@@ -37,7 +36,6 @@ export function startSystem(installation: Installation): System {
   const { getShell, version } = installation;
   const diagnostics = createDiagnostics(installation);
   observeProcessFailures(diagnostics);
-  forgetForeignAppImage(installation.applicationFolder);
   setAutostartInstallation(installation);
   const updates = createUpdates({ version, getShell });
   return {
