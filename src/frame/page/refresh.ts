@@ -31,6 +31,7 @@ export async function refreshAll(): Promise<void> {
   const tree = getTree();
   if (isInitialLoad) showCategoriesDuring(tree);
   setTree(await tree);
+  showPage();
   // The back end prepares the search while the page draws.
   void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
   collapseInitialGroups();
@@ -38,6 +39,11 @@ export async function refreshAll(): Promise<void> {
   await renderCurrentRouteAfterDataChange();
   if (!currentRouteLoadsIncomingList()) void refreshIncomingSidebarCount();
   void updateTrashBadge();
+}
+
+/** The document hides its body until there is something to see. */
+export function showPage(): void {
+  document.body.hidden = false;
 }
 
 /** For whoever needs the categories before the first refresh has brought them. */
@@ -60,6 +66,7 @@ function showCategoriesDuring(loading: Promise<unknown>): void {
     if (!isWaiting) return;
     setTree(categories);
     collapseInitialGroups();
+    showPage();
     navTree.setAttribute("aria-busy", "true");
     features.navigation.renderNavTree();
     globalStatusReady.textContent = t("statusbar.reading");

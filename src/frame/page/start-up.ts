@@ -15,7 +15,7 @@ import { adoptConfig, followSettings, wikiSetting } from "./live-config";
 import { wireSidebarContextMenuTriggers } from "./menus/sidebar-context-menu";
 import { tellOfNotesBeside } from "./notes-beside";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
-import { refreshAll, refreshIncomingSidebarCount } from "./refresh";
+import { refreshAll, refreshIncomingSidebarCount, showPage } from "./refresh";
 import { renderActiveIncoming } from "./routes/render";
 import { currentSlug } from "./routes/route";
 import { whenNavigated } from "./routes/router";
@@ -33,6 +33,11 @@ declare global {
 
 /** Runs once, after every listener of the page is in place. */
 export async function init(): Promise<void> {
+  // Also where something has failed.
+  await start().finally(showPage);
+}
+
+async function start(): Promise<void> {
   setProject(await vrelkaAPI.getCurrentProject());
   followSettings(["themeMode"], ({ themeMode }) => applyThemeMode(themeMode));
   await startLanguage();
@@ -41,6 +46,7 @@ export async function init(): Promise<void> {
   applyTopbarActionsPlacement();
   followSettings(["incoming"], ({ incoming }) => showIncomingLink(incoming.showInSidebar));
   wireLockButton();
+  if (isAppLockEnabled(state.project.config)) showPage();
   await waitForUnlock();
 
   await saveStartDesign();

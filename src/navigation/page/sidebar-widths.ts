@@ -1,6 +1,7 @@
 // The widths of the sidebar and of the notes column beside it, and the handles that change them. What
 // a drag shows is stored when it ends.
 import { escapeHtml } from "../../basics/common/escape-html";
+import { watchSize } from "../../editor/page/component/resize";
 import {
   closeHtmlContextMenu,
   createHtmlContextMenu,
@@ -45,15 +46,15 @@ interface WidthHandle {
 }
 
 const isDesign4 = (): boolean => activeUiDesign() === "design4";
+const leastSidebarWidth = () => (isDesign4() ? D4_MIN_SIDEBAR_WIDTH : MIN_SIDEBAR_WIDTH);
 const sidebarHandle = () => document.getElementById("sidebarResizeHandle");
 const columnHandle = () => document.getElementById("d4NotesResizeHandle");
 
 export function applySidebarWidth(px: number): number {
-  const least = isDesign4() ? D4_MIN_SIDEBAR_WIDTH : MIN_SIDEBAR_WIDTH;
-  const width = clamp(px, least, MAX_SIDEBAR_WIDTH);
+  const width = clamp(px, leastSidebarWidth(), MAX_SIDEBAR_WIDTH);
   setWidthVariable("--sidebar-w", width);
   if (isDesign4()) setWidthVariable("--d4-col1-w", width);
-  describeWidth(sidebarHandle(), width, least, MAX_SIDEBAR_WIDTH);
+  describeSidebarWidth(width);
   return width;
 }
 
@@ -70,7 +71,8 @@ export function initSidebarResize(): void {
   if (!handle) return;
   const measure = () => els.sidebar.getBoundingClientRect().width;
   const defaultWidth = () => (isDesign4() ? D4_DEFAULT_SIDEBAR_WIDTH : DEFAULT_SIDEBAR_WIDTH);
-  describeWidth(handle, measure(), MIN_SIDEBAR_WIDTH, MAX_SIDEBAR_WIDTH);
+  // Measured here, the whole page would be laid out before anything stands on it.
+  watchSize(els.sidebar, () => describeSidebarWidth(measure()));
   wireHandle({
     handle,
     label: "app.sidebar.widthAria",
@@ -192,6 +194,9 @@ function setWidthVariable(name: string, px: number): void {
   document.documentElement.style.setProperty(name, `${px}px`);
   document.body.style.setProperty(name, `${px}px`);
 }
+
+const describeSidebarWidth = (px: number): void =>
+  describeWidth(sidebarHandle(), px, leastSidebarWidth(), MAX_SIDEBAR_WIDTH);
 
 function describeWidth(handle: HTMLElement | null, px: number, least: number, most: number): void {
   handle?.setAttribute("aria-valuemin", String(least));

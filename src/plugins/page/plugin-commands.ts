@@ -7,7 +7,6 @@ import { type Command, runCommand } from "../../frame/page/menus/commands";
 import { showsOpenNote } from "../../frame/page/view-mode";
 import { t } from "../../i18n/page/i18n";
 import type { PluginCommand, PluginPanel } from "../common/records";
-import { collectPanelTheme } from "./panel-theme";
 import type { PluginHost } from "./plugin-host";
 import { pluginCommands, pluginPanels } from "./plugin-lists";
 import { showPluginNotice } from "./plugin-notice";
@@ -102,7 +101,7 @@ async function outcomeOf(host: PluginHost, { pluginId, id, pluginName, title }: 
 }
 
 async function openPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
-  host.setTheme(collectPanelTheme());
+  host.renewTheme();
   try {
     await host.openPanel(panel);
   } catch (error) {

@@ -63,6 +63,7 @@ beforeEach(() => {
     onEnded,
     onUnresponsive,
     onSuspended,
+    getTheme: () => ({ mode: "dark", tokens: {} }),
     labelOf: ({ key }) => key,
     textsOf: (id) => ({ locale: "fr-FR", texts: { hello: `bonjour ${id}` } }),
   });
@@ -404,7 +405,6 @@ test("what rested longest makes room, but never the panel that is seen", async (
 });
 
 test("a panel hears when it is shown and hidden, and only the shown one passes on keys", async () => {
-  host.setTheme({ mode: "dark", tokens: {} });
   host.setLanguage("fr");
   open("one");
   expect(events("one/board")).toEqual([]);

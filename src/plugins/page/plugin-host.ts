@@ -67,6 +67,8 @@ export interface PluginHostOptions {
   onUnresponsive(page: { id: string }): void;
   onSuspended(id: string, reason: string): void;
   /** A page's name for screen readers. */
+  /** The window's colours and fonts, now. */
+  getTheme(): PluginTheme;
   labelOf(page: RunningPage): string;
   /** Asked only for languages that come with a language pack. */
   textsOf(pluginId: string): { locale: string; texts: Record<string, string> };
@@ -93,7 +95,6 @@ export function createPluginHost(options: PluginHostOptions) {
   const kept = new Set<string>();
   const listeners = new Set<() => void>();
   let shown: RunningPage | undefined;
-  let theme: PluginTheme | undefined;
   let language = "de";
   let runCount = 0;
   let watch: ReturnType<typeof setInterval> | undefined;
@@ -156,7 +157,7 @@ export function createPluginHost(options: PluginHostOptions) {
     page.isReady = true;
     clearTimeout(page.tooLate);
     page.settleReady();
-    if (theme) send(page, "theme", theme);
+    send(page, "theme", options.getTheme());
     if (language !== "de") send(page, "language", languageOf(page));
     if (page === shown) send(page, "panel-shown");
     tellListeners();
@@ -406,10 +407,8 @@ export function createPluginHost(options: PluginHostOptions) {
       for (const page of hearing) send(page, name, payload);
       return hearing.length > 0;
     },
-    setTheme(given: PluginTheme): void {
-      theme = given;
-      sendToAll("theme", () => given);
-    },
+    /** Call it when the window looks different. */
+    renewTheme: () => sendToAll("theme", options.getTheme),
     /** Also for the same language: a language pack may have brought new texts. */
     setLanguage(given: string): void {
       language = given;

@@ -63,6 +63,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     onEnded: (id) => void vrelkaAPI.pluginsApi.ended(id),
     onUnresponsive: tellUnresponsive,
     onSuspended: tellSuspended,
+    getTheme: collectPanelTheme,
     labelOf: ({ id, panelId, title }) =>
       panelId === null
         ? t("app.plugUi.ppn.frameBackground", { name: pluginDisplayName(id) })
@@ -70,9 +71,7 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
     textsOf: (id) => ({ locale: getDateLocale(), texts: getPluginUiTexts(id) }),
   });
 
-  const pushPanelTheme = () => host.setTheme(collectPanelTheme());
-  pushPanelTheme();
-  for (const event of LOOK_EVENTS) document.addEventListener(event, pushPanelTheme);
+  for (const event of LOOK_EVENTS) document.addEventListener(event, host.renewTheme);
   const pushLanguage = () => host.setLanguage(getLanguage());
   pushLanguage();
   document.addEventListener("vrelka-wiki:language-changed", pushLanguage);
