@@ -172,12 +172,13 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
   renewLaunchers();
   followLanguage(shell);
   buildMenu(shell);
-  const trayCreated = createTray(shell);
+  const startsHidden = shouldStartHidden(shell);
+  if (startsHidden) await createTray(shell);
   startFeatures(shell, system, backups, inbox, plugins, packs, passwords);
   startBackgroundTimers(shell);
-  // No other start depends on it.
-  if (shouldStartHidden(shell)) await trayCreated;
   await openStartupProject(shell, () => createWizardWindow(shell));
+  // A window that is seen comes first.
+  if (!startsHidden) void createTray(shell);
   surviveProcessFailures();
 }
 

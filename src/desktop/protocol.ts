@@ -29,7 +29,6 @@ export interface HostOptions {
 
 export interface HostFacts {
   versions: { shell: string; engine: string; runtime: string };
-  prefersDark: boolean;
   screens: Rectangle[];
   spellCheckLanguages: string[];
 }

@@ -83,7 +83,6 @@ export async function startDesktop(
     ended.then((end) => Promise.reject(end)),
   ]);
   screens = facts.screens;
-  prefersDark = facts.prefersDark;
   void ended.then((end) => {
     pipe.end(end);
     for (const window of [...windows.values()]) window.lose();

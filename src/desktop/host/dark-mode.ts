@@ -12,8 +12,8 @@ const APPEARANCE = "org.freedesktop.appearance";
 const DARK = 1;
 const LIGHT = 2;
 
-/** Answers what the theme says. The portal may have to start first: what it says comes as a change. */
-export function followDarkMode(onChange: (dark: boolean) => void): boolean {
+/** Light until told otherwise. The portal may have to start first, so what it says comes later. */
+export function followDarkMode(onChange: (dark: boolean) => void): void {
   const settings = Gtk.Settings.get_default();
   const preferred = settings.gtk_application_prefer_dark_theme;
   let scheme = 0;
@@ -34,7 +34,6 @@ export function followDarkMode(onChange: (dark: boolean) => void): boolean {
     scheme = value;
     update();
   });
-  return dark;
 }
 
 function followPortal(onScheme: (scheme: number) => void): void {

@@ -47,6 +47,9 @@ declare module "gi://GObject" {
 declare module "gi://GLib" {
   namespace GLib {
     const PRIORITY_DEFAULT: number;
+    const PRIORITY_DEFAULT_IDLE: number;
+    const SOURCE_REMOVE: boolean;
+    function idle_add(priority: number, work: () => boolean): number;
     /**
      * What takes one takes an array too. It has no other methods here: GJS 1.74 never frees bytes on
      * which one of the platform's own was called.

@@ -56,17 +56,15 @@ const functions: HostFunctions = {
     host = options;
     // Without a card each step of a fade draws the whole window: pages are told to leave them out.
     if (!host.usesGraphicsCard) Gtk.Settings.get_default().gtk_enable_animations = false;
-    // The answer goes out first: the back end describes its first window meanwhile.
+    // The answer goes out before: the back end describes its first window while this thread is busy.
     setTimeout(getEngine);
-    keepPagesFromCopyingFiles();
-    followScreens((screens) => emit("screens", screens));
-    followSessionEnd({
-      handOver: () => Promise.all(Array.from(windows.values(), (window) => window.handOver())),
-      end: () => emit("session-over"),
+    // Once that window's page loads, for which the engine starts a process of its own.
+    GLib.idle_add(GLib.PRIORITY_DEFAULT_IDLE, () => {
+      followDesktop();
+      return GLib.SOURCE_REMOVE;
     });
     return {
       versions: readVersions(),
-      prefersDark: followDarkMode((dark) => emit("prefers-dark", dark)),
       screens: readScreens(),
       spellCheckLanguages: listDictionaries(),
     };
@@ -122,6 +120,16 @@ const functions: HostFunctions = {
     loop.quit();
   },
 };
+
+function followDesktop(): void {
+  followDarkMode((dark) => emit("prefers-dark", dark));
+  keepPagesFromCopyingFiles();
+  followScreens((screens) => emit("screens", screens));
+  followSessionEnd({
+    handOver: () => Promise.all(Array.from(windows.values(), (window) => window.handOver())),
+    end: () => emit("session-over"),
+  });
+}
 
 /** Loading it holds up this thread for about 0.2 s. */
 function getEngine(): WebKit.WebContext {

@@ -50,8 +50,7 @@ async function placeIcon(shell: Shell): Promise<void> {
       menu: trayMenu(shell, shell.services.isBackupInProgress()),
       onActivate: () => revealExistingWindow(shell.mainWindow),
     });
-    // The wiki may have been locked meanwhile, and the system have turned dark.
-    refreshTrayMenu(shell);
+    // The system may have turned dark meanwhile.
     followDarkMode(shell);
   } catch (error) {
     console.error(
