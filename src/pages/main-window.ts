@@ -1,17 +1,16 @@
-// The main window's composition root: hands the features to the frame and starts the page.
+// The main window's composition root: hands the features to the frame and starts the page. What the start page
+// does without is connected by `main-window-later.ts`.
 
-import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
-import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { followRunningWork } from "../backup/page/running-work";
-import { giveWayToKeys } from "../basics/common/steps";
-import { createChildViews } from "../desktop/page/child-views";
+import { afterNextFrame, giveWayToKeys } from "../basics/common/steps";
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/open-text";
 import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireDesignExit } from "../frame/page/design-choice";
 import { MOST_WITHOUT_SEARCH } from "../frame/page/dialogs/search-list";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
-import { connectFeatures } from "../frame/page/features";
+import { element } from "../frame/page/element";
+import { connectFeatures, untilLoaded } from "../frame/page/features";
 import { forgetUnsavedText, keepUnsavedText, readNote, saveNote } from "../frame/page/filesystem";
 import { keepFocus } from "../frame/page/focus-keeper";
 import { followLanguagePacks } from "../frame/page/language";
@@ -25,78 +24,63 @@ import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { wireBreadcrumb } from "../frame/page/routes/breadcrumb";
 import { guardUnloading } from "../frame/page/routes/leave-guard";
 import { guardWikiLinkClicks, wireFixedLinks } from "../frame/page/routes/page-links";
+import { currentSlug } from "../frame/page/routes/route";
 import { listenForRouteChanges } from "../frame/page/routes/router";
 import { wireSettingsAndHelpButtons } from "../frame/page/settings-opener";
 import { wireSidebar } from "../frame/page/sidebar";
 import { init } from "../frame/page/start-up";
 import { wireTitleBar } from "../frame/page/title-bar";
 import { initEllipsisTooltips } from "../frame/page/tooltip";
-import { inboxFeatures, inboxViews } from "../inbox/page/inbox-features";
-import { entryFeatures, wireEntryControls } from "../navigation/page/entry-features";
+import { buildIncomingViewModel } from "../inbox/page/incoming-data";
 import { sidebarFeatures, wireSidebarControls } from "../navigation/page/sidebar-features";
+import { wireWikiSwitcher } from "../navigation/page/wiki-switcher";
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
-import { archiveNoteFlow, restoreNoteFlow } from "../note/page/archive-note";
-import { showIconPicker } from "../note/page/icon-picker/icon-picker";
-import { showBausteinePicker } from "../note/page/insert-pickers";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
-import {
-  prepareNote,
-  rehearseNotePage,
-  renderNote,
-  saveShownTextElsewhere,
-} from "../note/page/note-page";
-import { wirePreviewActions } from "../note/page/preview-actions";
-import { showTemplatePickerModal } from "../note/page/template-picker";
-import { overviewFeatures, overviewViews } from "../overview/page/overview-features";
-import { pluginFeatures, wirePlugins } from "../plugins/page/plugin-wiring";
+import { homeViews, overviewFeatures } from "../overview/page/home-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { waitForUnlock } from "../settings/page/lock-screen";
-import { showSettingsWindow } from "../settings/page/settings-window";
-import { openSyncSettingsModal } from "../sync/page/sync-dialog";
 import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
-import { showBugReportModal } from "../system/page/bug-report";
-import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
-import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
 import * as updateStatus from "../system/page/update-status";
+
+type Later = ReturnType<typeof import("./main-window-later").connectLaterFeatures>;
+
+let later: Promise<Later> | undefined;
+let started: Promise<void>;
+
+function load(): Promise<Later> {
+  later ??= import("./main-window-later").then((part) => part.connectLaterFeatures(started));
+  return later;
+}
+
+/** A page that opens with another view than the start page needs it at once. */
+async function loadOnceDrawn(): Promise<void> {
+  if (currentSlug() === "home") {
+    await Promise.allSettled([started]);
+    // Its bytes come while the page is painted.
+    document.head.append(element("link", { rel: "modulepreload", href: "main-window-later.js" }));
+    await new Promise<void>(afterNextFrame);
+  }
+  await load();
+}
 
 connectEditor({ readNote, saveNote, keepUnsavedText, forgetUnsavedText });
 connectFeatures({
-  views: {
-    ...overviewViews,
-    ...inboxViews,
-    "note/": { classic: renderNote, prepare: prepareNote },
-  },
-  navigation: {
-    ...sidebarFeatures,
-    ...entryFeatures,
-  },
-  note: {
-    rehearseNotePage,
-    saveTextElsewhere: saveShownTextElsewhere,
-    archiveNoteFlow,
-    restoreNoteFlow,
-    createNoteInSubCategory,
-    showTemplatePickerModal,
-    wirePreviewActions,
-    showIconPicker,
-    showBausteinePicker,
-    resolveIconLibraryPath,
-  },
-  overview: { ...overviewFeatures, runBackupBeforeTagBatch },
-  backup: { showBackupErrorModal },
-  inbox: inboxFeatures,
-  plugins: pluginFeatures,
-  lock: { waitForUnlock },
+  views: untilLoaded("views", load, { home: homeViews }),
+  navigation: untilLoaded("navigation", load, sidebarFeatures),
   search: searchFeatures,
-  settings: { showSettingsWindow },
-  sync: { openSyncSettingsModal, relabelSync, updateTitlebarSync },
-  system: {
+  lock: { waitForUnlock },
+  note: untilLoaded("note", load, { createNoteInSubCategory, resolveIconLibraryPath }),
+  overview: untilLoaded("overview", load, overviewFeatures),
+  inbox: untilLoaded("inbox", load, { buildIncomingViewModel }),
+  backup: untilLoaded("backup", load, {}),
+  settings: untilLoaded("settings", load, {}),
+  sync: untilLoaded("sync", load, { relabelSync, updateTitlebarSync }),
+  system: untilLoaded("system", load, {
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
-    showPendingDiagnosticNotice,
-    showBugReportModal,
-    showDiagnosticsDialog,
-  },
+  }),
+  // Until then no plugin has anything on the page.
+  plugins: untilLoaded("plugins", load, { async refreshPluginUi() {}, relabelPanel() {} }),
 });
 
 connectWindowDrag();
@@ -111,7 +95,7 @@ wireSettingsAndHelpButtons();
 wireEditorAnnouncements();
 wireSidebar();
 wireSidebarControls();
-wireEntryControls();
+wireWikiSwitcher();
 wireNewNoteButtons();
 wireUpdateControls();
 updateStatus.followUpdateStatus();
@@ -130,4 +114,5 @@ followMenuEvents();
 followLanguagePacks();
 wireDesignExit();
 
-wirePlugins(createChildViews(), init());
+started = init();
+void loadOnceDrawn();

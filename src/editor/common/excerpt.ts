@@ -1,5 +1,7 @@
 // Short readable pieces of notes: their text as the preview shows it, without signs of Markdown.
+
 import { Lexer, type Token, type Tokens } from "marked";
+import { beginAtWord, endAtWord } from "../../basics/common/shortening";
 import { MARKDOWN_OPTIONS } from "./preview/markdown-options";
 import type { PlaceholderKind } from "./preview/placeholders";
 import { type PreparedMarkdown, prepareMarkdown } from "./preview/source-passes";
@@ -56,26 +58,6 @@ export function excerptAround(
 export function backlinkSnippet(body: string, title: string, radius = 50): string {
   const link = firstLinkTo(body, title);
   return link ? excerptAround(body, link.start, link.end, radius) : "";
-}
-
-/** Cuts no word in two, unless it is longer than all that is shown. */
-export function endAtWord(text: string, length: number): string {
-  if (text.length <= length) return text;
-  const space = text.lastIndexOf(" ", length);
-  // An emoji cut in half would show as a box.
-  const end =
-    space > length / 2
-      ? text.slice(0, space)
-      : text.slice(0, length).replace(/[\ud800-\udbff]$/, "");
-  return `${end.replace(/[\s,;:–-]+$/, "")}…`;
-}
-
-function beginAtWord(text: string, length: number): string {
-  if (text.length <= length) return text;
-  const from = text.length - length;
-  const space = text.indexOf(" ", from);
-  const start = space < 0 || space > text.length - length / 2 ? from : space + 1;
-  return `…${text.slice(start).replace(/^[\udc00-\udfff]/, "")}`;
 }
 
 function readableText(markdown: string, title = ""): string {

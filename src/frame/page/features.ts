@@ -25,6 +25,9 @@ export type RouteViews = { readonly classic: View } & { readonly [Design in UiDe
   readonly prepare?: (rest: string) => PreparedView;
 };
 
+/** Views that are loaded when their route is opened first. */
+export type LoadRouteViews = () => Promise<RouteViews>;
+
 /** A name that ends with a slash stands for all routes that begin with it. */
 export const ROUTE_NAMES = [
   "home",
@@ -125,8 +128,6 @@ export interface NoteTemplate {
 export type TemplateChoice = NoteTemplate | { none: true };
 
 export interface NoteFeatures {
-  /** Called once, when the start page stands. */
-  rehearseNotePage(): void;
   /** For text that the shown note's file can't take; answers whether it is on disk now. */
   saveTextElsewhere(): Promise<boolean>;
   createNoteInSubCategory(categoryRelPath: string): Promise<void>;
@@ -166,7 +167,6 @@ export interface IncomingListViewModel {
     id: string | null;
     title: string;
     typeLabel: string;
-    preview: string;
     /** Unformatted; the time of the last change where no other is known. */
     createdAt: string | null;
   }[];
@@ -195,9 +195,6 @@ export interface PluginFeatures {
   updateEditorPluginToolbar(): void;
   /** Another view is shown, and the open panel names the note in it. */
   relabelPanel(): void;
-  /** Sends an event to the running frames of a plugin; false when none is running. */
-  sendToPlugin(pluginId: string, name: string, payload: unknown): boolean;
-  getPluginHost(): PluginRuns;
   /** Takes a plan of the log back, or one change of it, and the open note follows. Answers what to tell. */
   undoPluginPlan(
     planId: string,
@@ -207,6 +204,8 @@ export interface PluginFeatures {
 
 /** What runs of the plugins, as the settings show and change it. */
 export interface PluginRuns {
+  /** Sends an event to the running frames of a plugin; false when none is running. */
+  send(pluginId: string, name: string, payload: unknown): boolean;
   /** `userInitiated` also starts a plugin that was stopped because it broke the rules. */
   start(pluginId: string, options: { userInitiated: boolean }): Promise<void>;
   stop(pluginId: string): boolean;
@@ -246,14 +245,14 @@ export interface SystemFeatures {
   requestUpdateCheck(): Promise<unknown>;
   /** Shows, renews or removes the update toast for a status that the page has received. */
   renderUpdateToastFromStatus(status: unknown): void;
-  showPendingDiagnosticNotice(): Promise<void>;
   showBugReportModal(): Promise<void>;
   /** The reports that are saved; without a known id the newest one shows first. */
   showDiagnosticsDialog(options?: { initialReportId?: string | null }): Promise<void>;
 }
 
+/** What the start page needs is there from the start, all else is loaded once that page is drawn. */
 export interface Features {
-  views: Readonly<Record<RouteName, RouteViews>>;
+  views: Readonly<Record<RouteName, RouteViews | LoadRouteViews>>;
   navigation: NavigationFeatures;
   search: SearchFeatures;
   note: NoteFeatures;
@@ -265,11 +264,56 @@ export interface Features {
   plugins: PluginFeatures;
   settings: SettingsFeatures;
   system: SystemFeatures;
+  /** Only for what is loaded together with the plugins. */
+  pluginRuns: PluginRuns;
 }
 
 /** Call a member where it is needed, never keep it: it is connected after the modules have loaded. */
 export const features = {} as Readonly<Features>;
 
-export function connectFeatures(given: Features): void {
+export function connectFeatures(given: Omit<Features, "pluginRuns">): void {
   Object.assign(features, given);
+}
+
+type SomeFeatures = { [Name in keyof Features]?: Partial<Features[Name]> };
+
+/** For what was loaded: its members take the place of those that stood in for them. */
+export function addFeatures(loaded: SomeFeatures & Pick<Features, "pluginRuns">): void {
+  const groups = Object.entries(loaded).map(([name, group]) => [
+    name,
+    { ...features[name as keyof Features], ...group },
+  ]);
+  Object.assign(features, Object.fromEntries(groups));
+}
+
+/** What answers at once can't wait for anything. */
+type AnswersAtOnce<Group> = {
+  [Name in keyof Group as Group[Name] extends (...given: never[]) => infer Answer
+    ? Answer extends Promise<unknown>
+      ? never
+      : // biome-ignore lint/suspicious/noConfusingVoidType: it is an answer here.
+        void extends Answer
+        ? never
+        : Name
+    : never]: Group[Name];
+};
+
+/**
+ * Stands in for a group of features until all of it is there. `now` holds the members that are; whoever asks
+ * for another one has it loaded at once, and gets its answer then.
+ */
+export function untilLoaded<Name extends keyof Features, Now extends Partial<Features[Name]>>(
+  name: Name,
+  load: () => Promise<Record<Name, Omit<Features[Name], keyof Now>>>,
+  now: Now & AnswersAtOnce<Features[Name]>,
+): Features[Name] {
+  const members: Record<string | symbol, unknown> = now;
+  const ask =
+    (member: string | symbol) =>
+    async (...given: unknown[]) => {
+      const loaded = ((await load())[name] as typeof members)[member];
+      return typeof loaded === "function" ? loaded(...given) : loaded;
+    };
+  const get = (_: unknown, member: string | symbol) => members[member] ?? ask(member);
+  return new Proxy(now, { get }) as Features[Name];
 }

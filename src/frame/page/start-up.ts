@@ -8,7 +8,6 @@ import { applyThemeMode } from "../../looks/page/theme";
 import { isAppLockEnabled } from "../../wiki/common/settings";
 import { applyBackupStatus } from "./backup-status";
 import { endDesignTrial, saveStartDesign } from "./design-choice";
-import { followEditorSettings } from "./editor-preferences";
 import { features } from "./features";
 import { updateDynamicI18nTexts } from "./language";
 import { adoptConfig, followSettings, wikiSetting } from "./live-config";
@@ -50,10 +49,8 @@ async function start(): Promise<void> {
   await waitForUnlock();
 
   await saveStartDesign();
-  void features.system.showPendingDiagnosticNotice();
   void features.system.checkForUpdateAndRender();
   followSizes();
-  followEditorSettings();
   wireSidebarContextMenuTriggers();
   document.body.classList.toggle("sidebar-collapsed", wikiSetting("sidebarCollapsed"));
   updateBurgerButtonLabel();
@@ -68,7 +65,6 @@ async function start(): Promise<void> {
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
   afterNextFrame(endDesignTrial);
-  features.note.rehearseNotePage();
   // What can't be told now is told at the next start.
   tellOfNotesBeside().catch(() => {});
 }
@@ -91,8 +87,6 @@ async function startLanguage(): Promise<void> {
   registerLanguagePacks(packs as PageLanguagePack[]);
   initI18n(wikiSetting("language"));
   updateDynamicI18nTexts();
-  // The back end answers in the language that it has just been told.
-  void features.plugins.refreshPluginUi();
 }
 
 function wireLockButton(): void {

@@ -32,6 +32,7 @@ const connected: { [Group in keyof Features]: Partial<Features[Group]> } = {
   sync: {},
   backup: {},
   plugins: {},
+  pluginRuns: {},
   settings: {},
   system: {},
 };

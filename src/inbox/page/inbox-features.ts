@@ -1,7 +1,6 @@
 // What the inbox gives to the main window.
 import type { Features, InboxFeatures } from "../../frame/page/features";
 import { renderIncomingNoteDraft } from "./draft-page";
-import { buildIncomingViewModel } from "./incoming-data";
 import { renderIncomingDesign4 } from "./incoming-design4";
 import { renderIncomingEntry } from "./incoming-entry";
 import { prepareInbox, renderIncoming, renderIncomingDesign2 } from "./incoming-list";
@@ -18,7 +17,4 @@ export const inboxViews = {
   "incoming-draft/": { classic: renderIncomingNoteDraft },
 } satisfies Partial<Features["views"]>;
 
-export const inboxFeatures: InboxFeatures = {
-  saveIncomingNoteDraft,
-  buildIncomingViewModel,
-};
+export const inboxFeatures = { saveIncomingNoteDraft } satisfies Partial<InboxFeatures>;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { buildIncomingViewModel, incomingDisplayTitle, incomingPreview } from "./incoming-data";
+import { buildIncomingViewModel, incomingDisplayTitle } from "./incoming-data";
+import { incomingPreview } from "./incoming-preview";
 
 const URL = "https://garten.example/";
 

@@ -1,5 +1,5 @@
 // Reads the inbox's entries, whatever shape they have, and says in words what they are.
-import { endAtWord, excerptOf } from "../../editor/common/excerpt";
+import { endAtWord } from "../../basics/common/shortening";
 import type { IncomingListViewModel } from "../../frame/page/features";
 import { t } from "../../i18n/page/i18n";
 import type { IncomingEntry } from "../common/records";
@@ -22,8 +22,6 @@ const LIST_ICONS = new Map([
 ]);
 
 const MAX_TITLE_LENGTH = 72;
-const MAX_WEB_TEXT_LENGTH = 120;
-const MAX_PREVIEW_LENGTH = 180;
 
 /** One row for each entry, in the order given. */
 export function buildIncomingViewModel(entries: unknown): {
@@ -36,7 +34,6 @@ export function buildIncomingViewModel(entries: unknown): {
     type: incomingType(entry),
     title: incomingDisplayTitle(entry),
     typeLabel: incomingTypeLabel(entry),
-    preview: incomingPreview(entry),
     createdAt: incomingFirstText(entry?.createdAt, entry?.updatedAt) || null,
   }));
   return { totalCount: rows.length, entries: rows };
@@ -65,31 +62,6 @@ export function incomingDisplayTitle(entry: Entry): string {
     incomingFirstText(entry?.url, entry?.sourceUrl, sourceOf(entry).url) ||
     t("app.incomingData.untitled")
   );
-}
-
-export function incomingPreview(entry: Entry): string {
-  const source = sourceOf(entry);
-  const name = incomingFileName(entry);
-  const type = incomingType(entry);
-  if (type === "image") {
-    const label = name
-      ? t("app.incomingData.imageNamed", { name })
-      : t("app.incomingData.imageAttachment");
-    return withSource(label, incomingSourceUrl(entry));
-  }
-  if (type === "file") {
-    return name ? t("app.incomingData.fileNamed", { name }) : t("app.incomingData.fileAttachment");
-  }
-  const addresses = [entry?.url, entry?.sourceUrl, source.url];
-  const texts = [entry?.excerpt, entry?.text, entry?.content].map(readableText);
-  if (isIncomingWebpage(entry)) {
-    const url = incomingFirstText(...addresses);
-    const text = inOneLine(incomingFirstText(...texts));
-    if (text) return withSource(endAtWord(text, MAX_WEB_TEXT_LENGTH), url);
-    if (url) return t("app.incomingData.sourceOnly", { url });
-  }
-  const text = inOneLine(incomingFirstText(...texts, ...addresses, name));
-  return endAtWord(text, MAX_PREVIEW_LENGTH) || t("app.incomingData.noPreview");
 }
 
 /** The page that an entry comes from. */
@@ -122,7 +94,7 @@ export function incomingListIconSrc(entry: Entry): string {
   return `assets/icon-library/${LIST_ICONS.get(incomingType(entry)) ?? "navigation/inbox"}.svg`;
 }
 
-function incomingFileName(entry: Entry): string {
+export function incomingFileName(entry: Entry): string {
   const source = sourceOf(entry);
   return incomingFirstText(
     entry?.fileName,
@@ -132,14 +104,6 @@ function incomingFileName(entry: Entry): string {
     source.filename,
   );
 }
-
-const withSource = (text: string, url: string): string =>
-  url ? t("app.incomingData.withSource", { text, url }) : text;
-
-const readableText = (text: unknown): string =>
-  typeof text === "string" ? excerptOf(text, MAX_PREVIEW_LENGTH) : "";
-
-const inOneLine = (text: string): string => text.replace(/\s+/g, " ").trimEnd();
 
 const recordOf = (value: unknown): Record<string, unknown> =>
   typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};

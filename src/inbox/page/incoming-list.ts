@@ -16,6 +16,7 @@ import { els } from "../../frame/page/state";
 import { t } from "../../i18n/page/i18n";
 import { D4_ICONS } from "../../overview/common/dashboard-icons";
 import { buildIncomingViewModel, type IncomingRow, incomingListIconSrc } from "./incoming-data";
+import { incomingPreview } from "./incoming-preview";
 import { type BulkLook, createIncomingSelection } from "./incoming-selection";
 
 interface IncomingListLook {
@@ -159,7 +160,7 @@ async function drawIncomingList(look: IncomingListLook): Promise<void> {
 
 /** Checkbox and button are two targets; the row itself does nothing. */
 function buildIncomingRow(
-  { entry, id, title, typeLabel, preview }: IncomingRow,
+  { entry, id, title, typeLabel }: IncomingRow,
   dateLabel: string,
   look: RowLook,
 ): HTMLElement {
@@ -170,6 +171,7 @@ function buildIncomingRow(
     "data-select": id ?? "",
   });
   const tooltip = (text: string) => (look.hasTooltips ? { title: text } : {});
+  const preview = incomingPreview(entry);
   const icon = element("img", { class: "lib-icon", src: incomingListIconSrc(entry), alt: "" });
   const open = element(
     "button",

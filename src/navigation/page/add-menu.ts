@@ -1,18 +1,18 @@
 // The sidebar's button "+ Neu": it creates a note, and the menu beside it also categories. Three
 // hidden buttons carry these flows, so that shortcuts and views can press them too.
+import { features } from "../../frame/page/features";
 import { focusElement, isTab } from "../../frame/page/focus";
 import { els } from "../../frame/page/state";
-import { createMainCategoryFlow, createSubCategoryFlow } from "./new-category";
 
 /** Called once, when the page loads. */
 export function wireCategoryButtons(): void {
   els.segAddMain.addEventListener("click", () => {
     setActiveSegment("main");
-    void createMainCategoryFlow();
+    void features.navigation.createMainCategoryFlow();
   });
   els.segAddSub.addEventListener("click", () => {
     setActiveSegment("sub");
-    void createSubCategoryFlow();
+    void features.navigation.createSubCategoryFlow();
   });
   setActiveSegment("sub");
 }

@@ -3,6 +3,7 @@
 import { parentOf } from "../../basics/common/paths";
 import { finish, type Steps, type Work, workInTurns } from "../../basics/common/steps";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
 import { findNode, flattenNotes } from "../../frame/page/filesystem";
 import { d4NotesCountText } from "../../frame/page/format";
 import { FIRST_PORTION, redrawLongList } from "../../frame/page/long-list";
@@ -20,7 +21,6 @@ import { els, state } from "../../frame/page/state";
 import { getLanguage, t } from "../../i18n/page/i18n";
 import { isArchived } from "../../wiki/common/notes";
 import type { FolderNode, NoteNode, TreeNode } from "../../wiki/common/records";
-import { showContextMenu } from "./entry-menu";
 import { type CardTexts, cardTexts, createCard } from "./notes-column-cards";
 import { hasJustDragged, placeAtEnd, wireCardDrag } from "./notes-column-drag";
 import { selectNote } from "./selection-checkbox";
@@ -241,7 +241,10 @@ function openCardMenu(event: Event, point?: MenuPoint): void {
   event.preventDefault();
   event.stopPropagation();
   const { clientX, clientY } = point ?? contextMenuPointForElement(card);
-  showContextMenu(card.dataset.relpath ?? "", card, "note", { clientX, clientY });
+  features.navigation.showContextMenu(card.dataset.relpath ?? "", card, "note", {
+    clientX,
+    clientY,
+  });
 }
 
 const cardAt = ({ target }: Event): HTMLElement | null =>

@@ -1,5 +1,6 @@
 // What the tree, the notes column and the selection give to the rest of the page.
 import type { NavigationFeatures } from "../../frame/page/features";
+import { initAddNewMenu, wireCategoryButtons } from "./add-menu";
 import { loadIncomingWithSidebarCount, updateKnowledgeCareSidebarCount } from "./fixed-link-counts";
 import { showMoveUndoToast } from "./move-undo";
 import { renderD4NotesColumn } from "./notes-column";
@@ -40,4 +41,6 @@ export function wireSidebarControls(): void {
   initD4NotesResize();
   wireSelectionMode();
   wireBatchButtons();
+  initAddNewMenu();
+  wireCategoryButtons();
 }

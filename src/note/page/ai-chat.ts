@@ -18,5 +18,5 @@ export async function sendTextToKiChat(text: string): Promise<void> {
     return;
   }
   await runCommand(panel.id);
-  features.plugins.sendToPlugin(CHAT_PLUGIN, "prompt", { text });
+  features.pluginRuns.send(CHAT_PLUGIN, "prompt", { text });
 }

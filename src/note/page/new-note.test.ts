@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import { setTree } from "../../frame/page/state";
+import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { TreeNode } from "../../wiki/common/records";
 import { createNoteInSubCategory, wireNewNoteButtons } from "./new-note";
+import { showTemplatePickerModal } from "./template-picker";
 
 const { createNote, listTree } = vi.hoisted(() => {
   const createNote = vi.fn(async () => ({ relPath: "A/B/n.md", frontmatter: {} }));
@@ -14,6 +16,7 @@ const { createNote, listTree } = vi.hoisted(() => {
 });
 
 loadMainWindowPage();
+connectFeatures({ note: { showTemplatePickerModal } });
 
 const find = <Found extends HTMLElement>(selector: string): Promise<Found> =>
   vi.waitFor(() => document.querySelector<Found>(selector) ?? expect.fail(`no ${selector}`));

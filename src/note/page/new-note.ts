@@ -27,7 +27,6 @@ import { t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode } from "../../wiki/common/records";
 import { defaultTemplate } from "./note-templates";
-import { showTemplatePickerModal } from "./template-picker";
 
 /** Called once, when the page loads. Everything that offers a new note presses the hidden button. */
 export function wireNewNoteButtons(): void {
@@ -118,7 +117,9 @@ async function askTitleAndTemplate(): Promise<{ title: string; template: Templat
   for (;;) {
     const title = await promptForUniqueNoteTitle(proposal);
     if (title === null) return null;
-    const template = askTemplateOnNewNote ? await showTemplatePickerModal() : defaultTemplate();
+    const template = askTemplateOnNewNote
+      ? await features.note.showTemplatePickerModal()
+      : defaultTemplate();
     if (template) return { title, template };
     proposal = title;
   }

@@ -3,9 +3,8 @@
 
 import { firstOf, sortedInSteps } from "../../basics/common/sorting";
 import type { Steps } from "../../basics/common/steps";
-import { excerptOf } from "../../editor/common/excerpt";
 import { isArchived, noteTitle } from "../../wiki/common/notes";
-import type { NoteNode, ProjectConfig, SearchDocument } from "../../wiki/common/records";
+import type { NoteNode, ProjectConfig } from "../../wiki/common/records";
 
 interface DashboardSection {
   key: "stats" | "pinned" | "recent" | "all";
@@ -65,7 +64,6 @@ export const SAVED_LAYOUT_KEYS = [
   "dashboardTipsIconEnabled",
 ];
 const WEEK = 7 * 24 * 60 * 60_000;
-const EXCERPT_LENGTH = 60;
 
 interface NoteOrder {
   keyOf: (note: NoteNode) => string;
@@ -155,10 +153,6 @@ export const noteEntry = (note: NoteNode, excerptOf: ExcerptOf): NoteEntry => ({
     return excerptOf(note);
   },
 });
-
-/** New notes begin with their title, which stands beside the excerpt already. */
-export const excerptFrom = ({ title, body }: Pick<SearchDocument, "title" | "body">): string =>
-  excerptOf(body, EXCERPT_LENGTH, title);
 
 /** When the note was changed last: a time as the store writes it, or what someone else wrote. */
 export function dashboardNoteDate({ frontmatter }: NoteNode): string {

@@ -2,18 +2,20 @@
 
 import { inTurns } from "../../basics/common/steps";
 import { type AnswersOf, inWiki } from "../../bridge/main/registry";
+import { excerptOf } from "../../editor/common/excerpt";
 import { stripMarkdownSyntax } from "../../editor/common/markdown-text";
 import { countWikiLinks } from "../../editor/common/wikilink-refs";
 import type { SearchDocument } from "../../wiki/common/records";
 import { textList, wholeNumber } from "../../wiki/main/argument-rules";
 import { listNotes, textsOfRevision } from "../../wiki/main/wiki-texts";
-import { excerptFrom } from "../common/dashboard-view-model";
 import {
   type KnowledgeCareViewModel,
   searchKnowledgeCareIssues,
 } from "../common/knowledge-care-data";
 
 type Texts = readonly SearchDocument[];
+
+const EXCERPT_LENGTH = 60;
 
 const careIssues = new WeakMap<Texts, Promise<KnowledgeCareViewModel>>();
 const revisionRule = wholeNumber("revision");
@@ -56,6 +58,10 @@ export const overviewRequests: AnswersOf<"overview"> = {
     },
   ),
 };
+
+/** New notes begin with their title, which stands beside the excerpt already. */
+const excerptFrom = ({ title, body }: Pick<SearchDocument, "title" | "body">): string =>
+  excerptOf(body, EXCERPT_LENGTH, title);
 
 async function findCareIssues(
   projectPath: string,

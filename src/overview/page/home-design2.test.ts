@@ -29,7 +29,6 @@ connectFeatures({
         id,
         title: `Clip ${id}`,
         typeLabel: "Webseite",
-        preview: "",
         createdAt: null,
       })),
     }),

@@ -9,7 +9,7 @@ import { navigateTo } from "../../frame/page/routes/router";
 import { pluralWord, t } from "../../i18n/page/i18n";
 import { D4_ICONS } from "../common/dashboard-icons";
 import type { DashboardData } from "./dashboard-data";
-import { calculateKnowledgeHealthScore } from "./knowledge-care";
+import { calculateKnowledgeHealthScore } from "./knowledge-care-figures";
 
 interface Figure {
   id: string;

@@ -12,7 +12,8 @@ import type {
   CareNoteEntry,
   KnowledgeCareViewModel,
 } from "../common/knowledge-care-data";
-import { calculateKnowledgeHealthScore, drawKnowledgeCare } from "./knowledge-care";
+import { drawKnowledgeCare } from "./knowledge-care";
+import { calculateKnowledgeHealthScore } from "./knowledge-care-figures";
 import { openNote } from "./note-rows";
 import { design4Hero, design4Icon, withDesign4Icon } from "./page-parts";
 

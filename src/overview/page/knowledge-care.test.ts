@@ -8,7 +8,8 @@ import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import type { NoteNode, SearchDocument } from "../../wiki/common/records";
 import { buildKnowledgeCareViewModel } from "../common/knowledge-care-data";
-import { brokenTargetText, calculateKnowledgeHealthScore } from "./knowledge-care";
+import { brokenTargetText } from "./knowledge-care";
+import { calculateKnowledgeHealthScore } from "./knowledge-care-figures";
 import { overviewViews } from "./overview-features";
 
 const { findCareIssues, navigateTo } = vi.hoisted(() => {

@@ -50,15 +50,6 @@ function* searchNotesWithoutTags(): ReturnType<typeof findNotesWithoutTags> {
   return yield* findNotesWithoutTags(activeNotes(flattenNotes(state.tree)));
 }
 
-/** For the count in the sidebar. */
-export const countKnowledgeCareIssues = (): Promise<number> =>
-  vrelkaAPI.texts.countCareIssues(textsRevision());
-
-/** 100 is a wiki without flaws. Missing tags don't count. */
-export function calculateKnowledgeHealthScore(notes: number, broken: number, empty: number) {
-  return notes === 0 ? 100 : Math.max(0, 100 - 5 * broken - 2 * empty);
-}
-
 export function brokenTargetText(issue: { target: string; targetNoteCount: number }): string {
   const missing = t("knowledgeCareView.missingTargetPrefix", { target: issue.target });
   if (issue.targetNoteCount <= 1) return missing;

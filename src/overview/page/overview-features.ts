@@ -1,26 +1,15 @@
 // What the rest of the main window uses of the overview pages.
-import type { Features, OverviewFeatures } from "../../frame/page/features";
+import type { Features } from "../../frame/page/features";
 import { renderArchive, renderArchiveDesign2, renderArchiveDesign4 } from "./archive";
-import { lastEditedNote, prepareDashboard, quickAccessNotes } from "./dashboard-data";
-import { renderHome } from "./home";
-import { renderHomeDesign2 } from "./home-design2";
-import { renderHomeDesign4 } from "./home-design4";
-import { countKnowledgeCareIssues } from "./knowledge-care";
+import { homeViews, prepare } from "./home-features";
 import { renderKnowledgeCareDesign4 } from "./knowledge-care-design4";
 import { renderKnowledgeCare, renderKnowledgeCareDesign2 } from "./knowledge-care-sections";
 import { prepareStats, renderStatsPage, renderStatsPageDesign2 } from "./stats";
 import { renderTagsOverview, renderTagsOverviewDesign2 } from "./tags";
 import { renderTrash, renderTrashDesign2, renderTrashDesign4 } from "./trash";
 
-const prepare = () => ({ ready: prepareDashboard() });
-
 export const overviewViews = {
-  home: {
-    classic: renderHome,
-    design2: renderHomeDesign2,
-    design4: renderHomeDesign4,
-    prepare,
-  },
+  home: homeViews,
   "knowledge-care": {
     classic: renderKnowledgeCare,
     design2: renderKnowledgeCareDesign2,
@@ -55,9 +44,3 @@ export const overviewViews = {
     prepare: () => ({ ready: prepareStats() }),
   },
 } satisfies Partial<Features["views"]>;
-
-export const overviewFeatures = {
-  lastEditedNote,
-  quickAccessNotes,
-  countKnowledgeCareIssues,
-} satisfies Partial<OverviewFeatures>;

@@ -44,8 +44,6 @@ export const pluginFeatures: PluginFeatures = {
   refreshPluginUi: async () => void (await refresh()),
   updateEditorPluginToolbar,
   relabelPanel: () => drawer.relabel(),
-  sendToPlugin: (...event) => host.send(...event),
-  getPluginHost: () => host,
   undoPluginPlan,
 };
 
@@ -91,6 +89,8 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
   window.addEventListener("vrelka:active-note-changed", () => drawer.relabel());
   followPluginEvents(host, refresh);
   wireApprovals(drawer.lendFocus);
+  // By then the back end knows the language of its answers.
+  void started.finally(refresh);
   return host;
 }
 

@@ -67,7 +67,7 @@ test.each([
 
 test("a view that leads on to another one at once comes to its end", async () => {
   const leadOn = () => navigateAfterEntryMutation("#home");
-  vi.spyOn(features.views["note/"], "classic").mockImplementationOnce(leadOn);
+  vi.spyOn(features.views["note/"] as RouteViews, "classic").mockImplementationOnce(leadOn);
   await navigateTo("#note/gone.md");
   expect(drawn).toEqual(["home classic"]);
 });

@@ -3,7 +3,15 @@
 import { getOpenRelPath } from "../../../editor/page/open-text";
 import { resolveUiDesign, type UiDesign } from "../../../looks/common/ui-design";
 import { setFocusMode } from "../../../looks/page/theme";
-import { features, type PreparedView, ROUTE_NAMES, type RouteName } from "../features";
+import {
+  features,
+  type LoadRouteViews,
+  type PreparedView,
+  ROUTE_NAMES,
+  type RouteName,
+  type RouteViews,
+  type View,
+} from "../features";
 import { setProjectSetting, textsRevision } from "../filesystem";
 import { wikiSetting } from "../live-config";
 import { applyNoteDatesPlacement } from "../placements";
@@ -92,7 +100,10 @@ async function drawRoute(prepared: PreparedRoute | null): Promise<void> {
 /** For the view that comes next. It must not keep the user waiting where it takes longer. */
 export async function prepareRoute(hash: string): Promise<PreparedRoute | null> {
   const route = findRoute(slugFromHash(hash));
-  const view = route && features.views[route.name].prepare?.(route.rest);
+  if (!route) return null;
+  const views = features.views[route.name];
+  const { prepare } = typeof views === "function" ? await views() : views;
+  const view = prepare?.(route.rest);
   if (!view) return null;
   const prepared = { hash, revision: textsRevision(), view };
   const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_PREPARATION_MS));
@@ -122,8 +133,16 @@ function findRoute(slug: string): { name: RouteName; rest: string } | null {
 
 function draw(name: RouteName, rest: string): Promise<void> {
   const views = features.views[name];
-  return (views[activeUiDesign()] ?? views.classic)(rest);
+  return typeof views === "function" ? drawOnceLoaded(views, rest) : viewOf(views)(rest);
 }
+
+async function drawOnceLoaded(load: LoadRouteViews, rest: string): Promise<void> {
+  const isCurrent = currentRender();
+  const views = await load();
+  if (isCurrent()) await viewOf(views)(rest);
+}
+
+const viewOf = (views: RouteViews): View => views[activeUiDesign()] ?? views.classic;
 
 /** Runs before any new content is built, while the elements of the outgoing view are still there. */
 function prepareClassicViewTransition(slug: string): void {

@@ -51,7 +51,7 @@ export async function uninstall(
     danger: true,
   });
   if (!isConfirmed) return;
-  features.plugins.getPluginHost().stop(id);
+  features.pluginRuns.stop(id);
   const removed = await attempt(vrelkaAPI.pluginsApi.uninstall(id));
   if (removed?.ok) say(el, "stPlugins", t("settingsWin.plugins.uninstalledNotice", { name }));
   else

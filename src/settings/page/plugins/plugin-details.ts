@@ -36,11 +36,8 @@ const SCROLL_DELAY_MS = 150;
 
 const MEMORY = '<span id="stPluginMemory"></span>';
 
-const host = () => features.plugins.getPluginHost();
 const runsInBackground = (pluginId: string) =>
-  host()
-    .getRunning()
-    .some(({ id, kind }) => id === pluginId && kind === "background");
+  features.pluginRuns.getRunning().some(({ id, kind }) => id === pluginId && kind === "background");
 
 export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData): string {
   const { isBuiltin, status, errors, warnings } = plugin;
@@ -70,7 +67,7 @@ export function pluginDetails(plugin: PluginListEntry, { settings }: PluginsData
 
 function factsOf(plugin: PluginListEntry): string {
   const { id, status, permissions, networkHosts, panels, commands, author, background } = plugin;
-  const reason = host().whySuspended(id);
+  const reason = features.pluginRuns.whySuspended(id);
   const notes = [
     status === "needs-approval" && t("settingsWin.plugins.noteNeedsApproval"),
     reason && t("settingsWin.plugins.noteSuspended", { reason }),
@@ -127,9 +124,9 @@ async function switchBackground(
   try {
     if (runsInBackground(pluginId)) {
       await pluginsApi.setSetting(pluginId, "keepRunning", false);
-      host().stop(pluginId);
+      features.pluginRuns.stop(pluginId);
     } else {
-      await host().start(pluginId, { userInitiated: true });
+      await features.pluginRuns.start(pluginId, { userInitiated: true });
       await pluginsApi.setSetting(pluginId, "keepRunning", true);
     }
     say(el, FEEDBACK);

@@ -19,7 +19,7 @@ export const STATUS_WORDS: Readonly<Record<PluginStatus, MessageKey>> = {
 /** In a word, and what it uses while it runs. */
 export function statusOf({ id, status }: PluginListEntry, resources: PluginResourceReport): string {
   const usage = usageOf(id, resources);
-  const runs = features.plugins.getPluginHost().getRunning();
+  const runs = features.pluginRuns.getRunning();
   const isRunning = Boolean(usage) || runs.some((run) => run.id === id);
   if (status !== "enabled" || !isRunning) return t(STATUS_WORDS[status]);
   const memory = usage?.measurable ? ` · ${usage.memoryMB} MB` : "";

@@ -112,7 +112,7 @@ const type = (id: string, text: string, event = "input") => {
 beforeEach(async () => {
   running = [{ id: "uhr", kind: "background", lastLog: "eins" }];
   loadMainWindowPage();
-  connectFeatures({ plugins: { getPluginHost: () => host as never, undoPluginPlan } });
+  connectFeatures({ plugins: { undoPluginPlan }, pluginRuns: host as never });
   await showSettingsWindow({ initialSection: "plugins" } as SettingsContext);
   await vi.waitFor(() => expect(find("stPluginsSearch")).not.toBeNull());
   find("stPluginName-uhr").click();

@@ -199,7 +199,7 @@ function showMatches({ el, data, context }: PluginsPage): void {
  */
 function followHost(page: PluginsPage): void {
   const { isCurrent, whenOver, context } = page;
-  const host = features.plugins.getPluginHost();
+  const host = features.pluginRuns;
   const whatRuns = () =>
     JSON.stringify([
       host.getRunning().map(({ id, kind }) => [id, kind]),
@@ -239,7 +239,7 @@ function showFigures({ el, data }: PluginsPage, resources: PluginResourceReport)
   };
   write("stPluginsTotal", `${resources.totalMB} MB`);
   write("stPluginMemory", resourceText(usageOf(pluginsView.openId, resources)));
-  const running = features.plugins.getPluginHost().getRunning();
+  const running = features.pluginRuns.getRunning();
   const { lastLog = "" } =
     running.find((run) => run.id === pluginsView.openId && run.lastLog) ?? {};
   write("stPluginLastLog", lastLog && t("settingsWin.plugins.noteLastLog", { message: lastLog }));

@@ -83,7 +83,7 @@ export function wireSafety(page: PluginsPage): void {
     attempt(pluginsApi.setLimits(Number(megabytes))),
   );
   onClick(el, "stPluginsStopAll", async () => {
-    features.plugins.getPluginHost().stopAll();
+    features.pluginRuns.stopAll();
     await context.redraw();
   });
   // It turns with the stored state, not before.
