@@ -8,6 +8,7 @@ import { loadNotes } from "../../src/wiki/main/wiki-listing";
 import { listProjectTree } from "../../src/wiki/main/wiki-tree";
 import { makeBenchWiki } from "./make-wiki.mjs";
 import { measurePlugins } from "./measure-plugins";
+import { measureStart } from "./measure-start";
 import { measureWindows } from "./measure-windows";
 import { middle, report } from "./report";
 
@@ -21,6 +22,7 @@ try {
   else makeBenchWiki(wiki, NOTES);
   await listing();
   await measureWindows(join(folder, "small"), join(folder, "large"));
+  await measureStart(join(folder, "small"), join(folder, "large"));
   await measurePlugins(join(folder, "plugins"));
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -98,12 +98,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 
   const port = await freePort();
   const environment = {
-    ...process.env,
-    ...GERMAN,
-    HOME: folder,
-    XDG_CONFIG_HOME: join(folder, "config"),
-    XDG_DATA_HOME: join(folder, "data"),
-    XDG_CACHE_HOME: join(folder, "cache"),
+    ...environmentOf(folder),
     VRELKA_DIALOG_ANSWERS: answers,
     ...options.environment,
   };
@@ -200,6 +195,18 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     },
   };
   return application;
+}
+
+/** For an application with the profile that lies there. */
+export function environmentOf(folder: string): NodeJS.ProcessEnv {
+  return {
+    ...process.env,
+    ...GERMAN,
+    HOME: folder,
+    XDG_CONFIG_HOME: join(folder, "config"),
+    XDG_DATA_HOME: join(folder, "data"),
+    XDG_CACHE_HOME: join(folder, "cache"),
+  };
 }
 
 /** As users do it: on a busy machine a plugin can miss its time, and they try again. */

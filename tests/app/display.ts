@@ -4,9 +4,9 @@ import { type ChildProcess, spawn } from "node:child_process";
 const SCREEN = "1920x1080";
 
 /** Everything that this process starts from now on shows there. Answers what ends it. */
-export async function useOwnDisplay(): Promise<() => void> {
+export async function useOwnDisplay(options: string[] = []): Promise<() => void> {
   const processes: ChildProcess[] = [];
-  process.env.DISPLAY = await startDisplay(processes);
+  process.env.DISPLAY = await startDisplay(processes, SCREEN, options);
   delete process.env.WAYLAND_DISPLAY;
   process.env.DBUS_SESSION_BUS_ADDRESS = await startBus(processes);
   return () => {
@@ -14,8 +14,12 @@ export async function useOwnDisplay(): Promise<() => void> {
   };
 }
 
-export function startDisplay(processes: ChildProcess[], screen = SCREEN): Promise<string> {
-  const options = ["-displayfd", "3", "-screen", "0", `${screen}x24`, "-nolisten", "tcp"];
+export function startDisplay(
+  processes: ChildProcess[],
+  screen = SCREEN,
+  more: string[] = [],
+): Promise<string> {
+  const options = ["-displayfd", "3", "-screen", "0", `${screen}x24`, "-nolisten", "tcp", ...more];
   const xvfb = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "inherit", "pipe"] });
   processes.push(xvfb);
   return firstLine(xvfb.stdio[3] as NodeJS.ReadableStream, xvfb).then((line) => `:${line}`);
