@@ -5,6 +5,7 @@ import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { createChildViews } from "../desktop/page/child-views";
 import { followEditorSettings } from "../frame/page/editor-preferences";
 import { addFeatures } from "../frame/page/features";
+import { showShortcutsCheatsheet } from "../frame/page/menus/shortcut-sheet";
 import { whenNavigated } from "../frame/page/routes/router";
 import { inboxFeatures, inboxViews } from "../inbox/page/inbox-features";
 import { entryFeatures } from "../navigation/page/entry-features";
@@ -52,7 +53,7 @@ export function connectLaterFeatures(started: Promise<unknown>) {
     pluginRuns: wirePlugins(createChildViews(), started),
     settings: { showSettingsWindow },
     sync: { openSyncSettingsModal },
-    system: { showBugReportModal, showDiagnosticsDialog },
+    system: { showShortcutsCheatsheet, showBugReportModal, showDiagnosticsDialog },
   };
   addFeatures(later);
   followEditorSettings();

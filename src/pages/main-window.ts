@@ -2,18 +2,18 @@
 // does without is connected by `main-window-later.ts`.
 
 import { followRunningWork } from "../backup/page/running-work";
-import { afterNextFrame, giveWayToKeys } from "../basics/common/steps";
+import { giveWayToKeys } from "../basics/common/steps";
 import { connectWindowDrag } from "../desktop/page/window-drag";
 import { connectEditor } from "../editor/page/open-text";
 import { wireEditorAnnouncements } from "../frame/page/announce";
 import { wireDesignExit } from "../frame/page/design-choice";
 import { MOST_WITHOUT_SEARCH } from "../frame/page/dialogs/search-list";
 import { wireUpdateControls } from "../frame/page/dialogs/update-toast";
-import { element } from "../frame/page/element";
-import { connectFeatures, untilLoaded } from "../frame/page/features";
+import { connectFeatures } from "../frame/page/features";
 import { forgetUnsavedText, keepUnsavedText, readNote, saveNote } from "../frame/page/filesystem";
 import { keepFocus } from "../frame/page/focus-keeper";
 import { followLanguagePacks } from "../frame/page/language";
+import { createLaterFeatures } from "../frame/page/later-features";
 import { followMenuEvents, wireAppMenu } from "../frame/page/menus/app-menu";
 import { offerCommands, wireCommandKeys } from "../frame/page/menus/commands";
 import { wireDropDowns } from "../frame/page/menus/drop-down";
@@ -24,7 +24,6 @@ import { refreshOnWindowFocus } from "../frame/page/refresh";
 import { wireBreadcrumb } from "../frame/page/routes/breadcrumb";
 import { guardUnloading } from "../frame/page/routes/leave-guard";
 import { guardWikiLinkClicks, wireFixedLinks } from "../frame/page/routes/page-links";
-import { currentSlug } from "../frame/page/routes/route";
 import { listenForRouteChanges } from "../frame/page/routes/router";
 import { wireSettingsAndHelpButtons } from "../frame/page/settings-opener";
 import { wireSidebar } from "../frame/page/sidebar";
@@ -42,45 +41,30 @@ import { waitForUnlock } from "../settings/page/lock-screen";
 import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
 import * as updateStatus from "../system/page/update-status";
 
-type Later = ReturnType<typeof import("./main-window-later").connectLaterFeatures>;
-
-let later: Promise<Later> | undefined;
 let started: Promise<void>;
-
-function load(): Promise<Later> {
-  later ??= import("./main-window-later").then((part) => part.connectLaterFeatures(started));
-  return later;
-}
-
-/** A page that opens with another view than the start page needs it at once. */
-async function loadOnceDrawn(): Promise<void> {
-  if (currentSlug() === "home") {
-    await Promise.allSettled([started]);
-    // Its bytes come while the page is painted.
-    document.head.append(element("link", { rel: "modulepreload", href: "main-window-later.js" }));
-    await new Promise<void>(afterNextFrame);
-  }
-  await load();
-}
+const { untilLoaded, loadOnceDrawn } = createLaterFeatures("main-window-later.js", async () => {
+  const { connectLaterFeatures } = await import("./main-window-later");
+  return connectLaterFeatures(started);
+});
 
 connectEditor({ readNote, saveNote, keepUnsavedText, forgetUnsavedText });
 connectFeatures({
-  views: untilLoaded("views", load, { home: homeViews }),
-  navigation: untilLoaded("navigation", load, sidebarFeatures),
+  views: untilLoaded("views", { home: homeViews }),
+  navigation: untilLoaded("navigation", sidebarFeatures),
   search: searchFeatures,
   lock: { waitForUnlock },
-  note: untilLoaded("note", load, { createNoteInSubCategory, resolveIconLibraryPath }),
-  overview: untilLoaded("overview", load, overviewFeatures),
-  inbox: untilLoaded("inbox", load, { buildIncomingViewModel }),
-  backup: untilLoaded("backup", load, {}),
-  settings: untilLoaded("settings", load, {}),
-  sync: untilLoaded("sync", load, { relabelSync, updateTitlebarSync }),
-  system: untilLoaded("system", load, {
+  note: untilLoaded("note", { createNoteInSubCategory, resolveIconLibraryPath }),
+  overview: untilLoaded("overview", overviewFeatures),
+  inbox: untilLoaded("inbox", { buildIncomingViewModel }),
+  backup: untilLoaded("backup", {}),
+  settings: untilLoaded("settings", {}),
+  sync: untilLoaded("sync", { relabelSync, updateTitlebarSync }),
+  system: untilLoaded("system", {
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
   }),
   // Until then no plugin has anything on the page.
-  plugins: untilLoaded("plugins", load, { async refreshPluginUi() {}, relabelPanel() {} }),
+  plugins: untilLoaded("plugins", { async refreshPluginUi() {}, relabelPanel() {} }),
 });
 
 connectWindowDrag();
@@ -115,4 +99,4 @@ followLanguagePacks();
 wireDesignExit();
 
 started = init();
-void loadOnceDrawn();
+void loadOnceDrawn(started);

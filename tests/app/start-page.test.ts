@@ -1,5 +1,7 @@
+import { readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, startApplication } from "./application";
+import { type Application, ROOT, startApplication } from "./application";
 
 const NOTES = 400;
 
@@ -66,4 +68,18 @@ test("whoever opens a note far down in knowledge care and comes back goes on the
   await find(".cm-content");
   await click("#knowledgeCareLink");
   await wait(async () => Math.abs((await top()) - place) < 2, "it stands where it stood");
+});
+
+test("it is drawn before the editor and the other pages are loaded", () => {
+  const scripts = new Set(["main-window.js"]);
+  let size = 0;
+  for (const script of scripts) {
+    const text = readFileSync(join(ROOT, "dist/pages", script), "utf8");
+    size += text.length;
+    for (const [, path = ""] of text.matchAll(/\bfrom ?"([^"]+)"/g)) {
+      scripts.add(join(dirname(script), path));
+    }
+  }
+  // One careless import brings the editor: half a megabyte.
+  expect(size).toBeLessThan(650_000);
 });

@@ -245,6 +245,7 @@ export interface SystemFeatures {
   requestUpdateCheck(): Promise<unknown>;
   /** Shows, renews or removes the update toast for a status that the page has received. */
   renderUpdateToastFromStatus(status: unknown): void;
+  showShortcutsCheatsheet(): void;
   showBugReportModal(): Promise<void>;
   /** The reports that are saved; without a known id the newest one shows first. */
   showDiagnosticsDialog(options?: { initialReportId?: string | null }): Promise<void>;
@@ -275,7 +276,7 @@ export function connectFeatures(given: Omit<Features, "pluginRuns">): void {
   Object.assign(features, given);
 }
 
-type SomeFeatures = { [Name in keyof Features]?: Partial<Features[Name]> };
+export type SomeFeatures = { [Name in keyof Features]?: Partial<Features[Name]> };
 
 /** For what was loaded: its members take the place of those that stood in for them. */
 export function addFeatures(loaded: SomeFeatures & Pick<Features, "pluginRuns">): void {
@@ -284,36 +285,4 @@ export function addFeatures(loaded: SomeFeatures & Pick<Features, "pluginRuns">)
     { ...features[name as keyof Features], ...group },
   ]);
   Object.assign(features, Object.fromEntries(groups));
-}
-
-/** What answers at once can't wait for anything. */
-type AnswersAtOnce<Group> = {
-  [Name in keyof Group as Group[Name] extends (...given: never[]) => infer Answer
-    ? Answer extends Promise<unknown>
-      ? never
-      : // biome-ignore lint/suspicious/noConfusingVoidType: it is an answer here.
-        void extends Answer
-        ? never
-        : Name
-    : never]: Group[Name];
-};
-
-/**
- * Stands in for a group of features until all of it is there. `now` holds the members that are; whoever asks
- * for another one has it loaded at once, and gets its answer then.
- */
-export function untilLoaded<Name extends keyof Features, Now extends Partial<Features[Name]>>(
-  name: Name,
-  load: () => Promise<Record<Name, Omit<Features[Name], keyof Now>>>,
-  now: Now & AnswersAtOnce<Features[Name]>,
-): Features[Name] {
-  const members: Record<string | symbol, unknown> = now;
-  const ask =
-    (member: string | symbol) =>
-    async (...given: unknown[]) => {
-      const loaded = ((await load())[name] as typeof members)[member];
-      return typeof loaded === "function" ? loaded(...given) : loaded;
-    };
-  const get = (_: unknown, member: string | symbol) => members[member] ?? ask(member);
-  return new Proxy(now, { get }) as Features[Name];
 }

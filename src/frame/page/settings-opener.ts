@@ -4,7 +4,6 @@ import { showAboutDialog } from "./dialogs/about-dialog";
 import { showMessageDialog } from "./dialogs/dialog";
 import { features, type SettingsContext } from "./features";
 import { readNote } from "./filesystem";
-import { showShortcutsCheatsheet } from "./menus/shortcut-sheet";
 import { leaveCurrentRoute } from "./routes/leave-guard";
 import { noteRoute } from "./routes/route";
 import { navigateTo } from "./routes/router";
@@ -38,7 +37,7 @@ function settingsContext(initialSection: string | null): SettingsContext {
     onProjectPathChange(path) {
       if (state.project.path) setProject({ ...state.project, path });
     },
-    onShowShortcuts: showShortcutsCheatsheet,
+    onShowShortcuts: () => features.system.showShortcutsCheatsheet(),
     onOpenNote: openNoteOfLog,
   };
 }

@@ -25,7 +25,6 @@ import {
 import { formatAccelerator } from "./key-names";
 import { hasJustClosedItsMenu, rememberDismissal } from "./menu-button";
 import { renderSimpleContextMenuItems } from "./menu-items";
-import { showShortcutsCheatsheet } from "./shortcut-sheet";
 
 const GROUPS: [id: string, label: MessageKey][] = [
   ["menu.file", "app.titlebarMenu.file"],
@@ -201,7 +200,7 @@ export function followMenuEvents(): void {
     unlessLocked(() => features.navigation.handleMenuOpenProjectRequest()),
   );
   vrelkaAPI.onOpenFindReplaceRequested(unlessLocked(openDocumentSearch));
-  vrelkaAPI.onShowShortcutsRequested(unlessLocked(showShortcutsCheatsheet));
+  vrelkaAPI.onShowShortcutsRequested(unlessLocked(() => features.system.showShortcutsCheatsheet()));
   vrelkaAPI.onShowAboutRequested(unlessLocked(showAboutDialog));
   vrelkaAPI.onGoHome(unlessLocked(() => navigateTo("#home")));
   vrelkaAPI.onCheckForUpdatesRequested(unlessLocked(() => features.system.requestUpdateCheck()));

@@ -10,6 +10,7 @@ import { connectFeatures } from "../test-features";
 import { loadMainWindowPage } from "../test-page";
 import { closeCommandPalette } from "./command-palette";
 import { offerCommands, runCommand, wireCommandKeys } from "./commands";
+import { showShortcutsCheatsheet } from "./shortcut-sheet";
 import { WINDOW_COMMANDS } from "./window-commands";
 
 const { editor, done } = vi.hoisted(() => {
@@ -51,6 +52,7 @@ let pinned = [note("a.md"), note("b.md")];
 loadMainWindowPage();
 els.contentScroll.innerHTML = '<div id="editorContainer"></div>';
 connectFeatures({
+  system: { showShortcutsCheatsheet },
   overview: { quickAccessNotes: () => pinned },
   search: {
     isFilterPanelOpen: () => filterIsOpen,

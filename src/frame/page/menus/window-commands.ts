@@ -22,7 +22,6 @@ import { closeCommandPalette, isCommandPaletteOpen } from "./command-palette";
 import type { Command, SheetRow, SheetSection } from "./commands";
 import { isFocusModeShortcutBlocked, isPageCovered } from "./commands";
 import { openPalette } from "./palette-commands";
-import { showShortcutsCheatsheet } from "./shortcut-sheet";
 
 export const WINDOW_COMMANDS: readonly Command[] = [
   {
@@ -40,7 +39,7 @@ export const WINDOW_COMMANDS: readonly Command[] = [
     keys: "[Shift]+[Alt]+?",
     sheet: row("general", "help"),
     takesKeys: () => isFree() && !isTextEntryFocused(),
-    run: showShortcutsCheatsheet,
+    run: () => features.system.showShortcutsCheatsheet(),
   },
   {
     id: "palette",
