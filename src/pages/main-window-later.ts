@@ -25,7 +25,6 @@ import { pluginFeatures, wirePlugins } from "../plugins/page/plugin-wiring";
 import { showSettingsWindow } from "../settings/page/settings-window";
 import { openSyncSettingsModal } from "../sync/page/sync-dialog";
 import { showBugReportModal } from "../system/page/bug-report";
-import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import { showDiagnosticsDialog } from "../system/page/diagnostics-ui";
 
 /** Called once; `started` completes when the page shows the wiki. */
@@ -57,11 +56,7 @@ export function connectLaterFeatures(started: Promise<unknown>) {
   };
   addFeatures(later);
   followEditorSettings();
-  void started.then(async () => {
-    void showPendingDiagnosticNotice();
-    // Whoever waits for a note already comes first.
-    await whenNavigated();
-    rehearseNotePage();
-  });
+  // Whoever waits for a note already comes first.
+  void started.then(whenNavigated).then(rehearseNotePage);
   return later;
 }

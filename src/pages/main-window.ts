@@ -39,6 +39,7 @@ import { homeViews, overviewFeatures } from "../overview/page/home-features";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { waitForUnlock } from "../settings/page/lock-screen";
 import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
+import { showPendingDiagnosticNotice } from "../system/page/diagnostic-notice";
 import * as updateStatus from "../system/page/update-status";
 
 let started: Promise<void>;
@@ -60,6 +61,7 @@ connectFeatures({
   settings: untilLoaded("settings", {}),
   sync: untilLoaded("sync", { relabelSync, updateTitlebarSync }),
   system: untilLoaded("system", {
+    showPendingDiagnosticNotice,
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
   }),

@@ -245,6 +245,7 @@ export interface SystemFeatures {
   requestUpdateCheck(): Promise<unknown>;
   /** Shows, renews or removes the update toast for a status that the page has received. */
   renderUpdateToastFromStatus(status: unknown): void;
+  showPendingDiagnosticNotice(): Promise<void>;
   showShortcutsCheatsheet(): void;
   showBugReportModal(): Promise<void>;
   /** The reports that are saved; without a known id the newest one shows first. */

@@ -49,6 +49,7 @@ async function start(): Promise<void> {
   await waitForUnlock();
 
   await saveStartDesign();
+  void features.system.showPendingDiagnosticNotice();
   void features.system.checkForUpdateAndRender();
   followSizes();
   wireSidebarContextMenuTriggers();

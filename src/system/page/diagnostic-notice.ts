@@ -1,8 +1,8 @@
 // Tells the user once of each automatic report that there is one.
 import { vrelkaAPI } from "../../bridge/page/api";
 import { element } from "../../frame/page/element";
+import { features } from "../../frame/page/features";
 import { type MessageKey, t } from "../../i18n/page/i18n";
-import { showDiagnosticsDialog } from "./diagnostics-ui";
 
 /** Never fails: the start goes on without the notice. */
 export async function showPendingDiagnosticNotice(): Promise<void> {
@@ -47,7 +47,7 @@ function showNotice(reportId: string): void {
   dismiss.addEventListener("click", () => notice.remove());
   view.addEventListener("click", () => {
     notice.remove();
-    void showDiagnosticsDialog({ initialReportId: reportId });
+    void features.system.showDiagnosticsDialog({ initialReportId: reportId });
   });
 }
 

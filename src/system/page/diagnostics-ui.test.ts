@@ -20,6 +20,8 @@ const { closeManagedDialogs } = await import("../../frame/page/dialogs/dialog");
 const { showBugReportModal } = await import("./bug-report");
 const { showPendingDiagnosticNotice } = await import("./diagnostic-notice");
 const { showDiagnosticsDialog } = await import("./diagnostics-ui");
+const { connectFeatures } = await import("../../frame/page/test-features");
+connectFeatures({ system: { showDiagnosticsDialog } });
 
 const find = <Found extends HTMLElement = HTMLElement>(selector: string) =>
   document.querySelector(selector) as Found;
