@@ -5,6 +5,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import type { PageLanguagePack } from "../../i18n/common/language-pack";
 import { initI18n, registerLanguagePacks } from "../../i18n/page/i18n";
 import { applyThemeMode } from "../../looks/page/theme";
+import { loadFontsOf } from "../../looks/page/ui-design";
 import { isAppLockEnabled } from "../../wiki/common/settings";
 import { applyBackupStatus } from "./backup-status";
 import { endDesignTrial, saveStartDesign } from "./design-choice";
@@ -15,7 +16,7 @@ import { wireSidebarContextMenuTriggers } from "./menus/sidebar-context-menu";
 import { tellOfNotesBeside } from "./notes-beside";
 import { applySearchZonePlacement, applyTopbarActionsPlacement } from "./placements";
 import { refreshAll, refreshIncomingSidebarCount, showPage } from "./refresh";
-import { renderActiveIncoming } from "./routes/render";
+import { activeUiDesign, renderActiveIncoming } from "./routes/render";
 import { currentSlug } from "./routes/route";
 import { whenNavigated } from "./routes/router";
 import { showIncomingLink, showLockButton, updateBurgerButtonLabel } from "./sidebar";
@@ -38,6 +39,7 @@ export async function init(): Promise<void> {
 
 async function start(): Promise<void> {
   setProject(await vrelkaAPI.getCurrentProject());
+  loadFontsOf(activeUiDesign());
   followSettings(["themeMode"], ({ themeMode }) => applyThemeMode(themeMode));
   await startLanguage();
   await followDesign();

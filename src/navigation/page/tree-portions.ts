@@ -95,6 +95,7 @@ const isFar = ({ portion, screens }: Measured): boolean =>
 
 /** All are measured before the first one changes, so that the page is laid out only once. */
 function measurePortions(): Measured[] {
+  if (portions.length === 0) return [];
   const scroller = els.navTree.parentElement;
   // Where nothing is laid out, every row would seem to be in sight. Documents of tests have no layout.
   if (!scroller || scroller.checkVisibility?.() === false) return [];
