@@ -1,5 +1,5 @@
-// The part of the main window that its start page does without: the pages of notes, the overviews, the inbox,
-// plugins, settings and all dialogs. `main-window.ts` loads it once the start page is drawn.
+// What the main window's start page does without: notes, overviews, inbox, plugins, settings and most dialogs.
+// `main-window.ts` loads it once that page is drawn.
 import { showBackupErrorModal } from "../backup/page/backup-error-dialog";
 import { runBackupBeforeTagBatch } from "../backup/page/backup-gate";
 import { createChildViews } from "../desktop/page/child-views";

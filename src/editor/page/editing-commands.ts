@@ -106,8 +106,9 @@ export function remeasureEditor(): void {
 
 /** Answers whether there is an editor. */
 export function edit(command: (view: EditorView) => unknown): boolean {
-  if (!openView) return false;
-  command(openView);
-  openView?.focus();
+  const view = openView;
+  if (!view) return false;
+  command(view);
+  view.focus();
   return true;
 }
