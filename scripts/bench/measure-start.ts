@@ -7,11 +7,13 @@ import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { setTimeout as delay } from "node:timers/promises";
 import { hasGraphicsCard } from "../../src/desktop/graphics-card";
-import { environmentOf, ROOT } from "../../tests/app/application";
+import { environmentOf, ROOT, startApplication } from "../../tests/app/application";
 import { useOwnDisplay } from "../../tests/app/display";
+import { makeBenchWiki } from "./make-wiki.mjs";
 import { middle, report } from "./report";
 
 const ROUNDS = 7;
+const NOTES = 11;
 /** Where nothing has changed for so long, the picture is whole. */
 const QUIET_MS = 1000;
 /** Every so many lines are compared. */
@@ -34,7 +36,7 @@ view.load_html("<!doctype html><h1>Vrelka-Wiki</h1>", null);
 window.show_all();
 Gtk.main();`;
 
-/** Both folders hold a profile with its wiki. */
+/** The large folder has its wiki already. */
 export async function measureStart(small: string, large: string): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), "vrelka-display-"));
   const stopDisplay = await useOwnDisplay(["-fbdir", folder]);
@@ -48,6 +50,8 @@ export async function measureStart(small: string, large: string): Promise<void> 
     () => openWiki(large),
   ];
   try {
+    makeBenchWiki(join(small, "wiki"), NOTES);
+    for (const folder of [small, large]) await startOnce(folder);
     const times: number[][] = ways.map(() => []);
     for (let round = 0; round < ROUNDS; round += 1) {
       for (const [index, open] of ways.entries()) {
@@ -59,6 +63,13 @@ export async function measureStart(small: string, large: string): Promise<void> 
     stopDisplay();
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** The first start of all makes the profile. */
+async function startOnce(folder: string): Promise<void> {
+  const application = await startApplication({ folder, config: {} });
+  await application.find(".dashboard-wrap");
+  await application.stop({ keepFolder: true });
 }
 
 function compare([empty = 0, small = 0, large = 0]: number[]): void {

@@ -21,8 +21,8 @@ try {
   if (given) cpSync(given, wiki, { recursive: true });
   else makeBenchWiki(wiki, NOTES);
   await listing();
+  await measureStart(join(folder, "start"), join(folder, "large"));
   await measureWindows(join(folder, "small"), join(folder, "large"));
-  await measureStart(join(folder, "small"), join(folder, "large"));
   await measurePlugins(join(folder, "plugins"));
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

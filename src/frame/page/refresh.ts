@@ -24,6 +24,7 @@ let searchIndexRefreshTimer: ReturnType<typeof setTimeout> | undefined;
 let knowledgeCareCountTimer: ReturnType<typeof setTimeout> | undefined;
 let lastFocusRefreshAt = Number.NEGATIVE_INFINITY;
 let focusRefreshInFlight = false;
+let searchIndexing: Promise<void> | undefined;
 
 /** Completes when the view is drawn; the search index and the counts follow by themselves. */
 export async function refreshAll(): Promise<void> {
@@ -33,7 +34,7 @@ export async function refreshAll(): Promise<void> {
   setTree(await tree);
   showPage();
   // The back end prepares the search while the page draws.
-  void refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
+  searchIndexing = refreshSearchIndex("[Vrelka Wiki] Such-Index konnte nicht aktualisiert werden");
   collapseInitialGroups();
   features.navigation.renderNavTree({ skipIfUnchanged: true });
   await renderCurrentRouteAfterDataChange();
@@ -122,10 +123,11 @@ export async function refreshAfterSave(): Promise<void> {
 
 export function scheduleKnowledgeCareSidebarCount(): void {
   clearTimeout(knowledgeCareCountTimer);
-  knowledgeCareCountTimer = setTimeout(
-    () => void features.navigation.updateKnowledgeCareSidebarCount(),
-    KNOWLEDGE_CARE_DELAY,
-  );
+  knowledgeCareCountTimer = setTimeout(async () => {
+    // Both go through all texts.
+    await searchIndexing;
+    void features.navigation.updateKnowledgeCareSidebarCount();
+  }, KNOWLEDGE_CARE_DELAY);
 }
 
 export async function updateTrashBadge(): Promise<void> {
@@ -179,7 +181,7 @@ function scheduleSearchIndexRefresh(): void {
   clearTimeout(searchIndexRefreshTimer);
   searchIndexRefreshTimer = setTimeout(() => {
     bumpTextsRevision();
-    void refreshSearchIndex(
+    searchIndexing = refreshSearchIndex(
       "[Vrelka Wiki] Such-Index konnte nach dem Speichern nicht aktualisiert werden",
     );
   }, SEARCH_INDEX_DELAY);

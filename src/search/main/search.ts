@@ -53,6 +53,8 @@ let words: KnownWords | null = null;
 let newestChange = 0;
 let newestSearch = 0;
 let newestDocuments: readonly SearchDocument[] = [];
+/** Completes when the newest state is read, or gives way to a newer one. */
+let reading: Promise<boolean> | undefined;
 
 /**
  * Searches see the new state once all of it is read. `applied` is false when a newer call took over, and
@@ -62,7 +64,10 @@ export async function rebuildIndex(
   documents: readonly SearchDocument[],
 ): Promise<{ applied: boolean }> {
   // The page asks for what was read ahead: the work on it goes on, and so does a search in it.
-  if (isSame(documents, newestDocuments)) return { applied: false };
+  if (isSame(documents, newestDocuments)) {
+    await reading;
+    return { applied: false };
+  }
   newestDocuments = documents;
   newestChange += 1;
   const change = newestChange;
@@ -71,15 +76,19 @@ export async function rebuildIndex(
     words = null;
     searched = { documents };
   }
-  if (words) return { applied: await indexWords(documents, words, change) };
+  reading = words ? indexWords(documents, words, change) : readTexts(documents, change);
+  return { applied: await reading };
+}
+
+async function readTexts(documents: readonly SearchDocument[], change: number): Promise<boolean> {
   searched = { documents };
   const nextTurn = takeTurns();
   for (const document of documents) {
     foldedTexts(document);
     await nextTurn();
-    if (change !== newestChange) return { applied: false };
+    if (change !== newestChange) return false;
   }
-  return { applied: true };
+  return true;
 }
 
 /** A newer search ends one that still goes through the texts; its answer is incomplete then. */

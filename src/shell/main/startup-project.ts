@@ -1,6 +1,7 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
 
 import { resolve } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { messageOf } from "../../basics/common/errors";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
@@ -20,6 +21,8 @@ import { rememberOpenedProject } from "./open-project";
 import type { Shell } from "./shell";
 import { handleProjectReady } from "./switch-wiki";
 
+const TIME_FOR_THE_TREE = 250;
+
 interface Fallback {
   path: string;
   name: string;
@@ -32,6 +35,8 @@ export async function readAheadLastWiki(): Promise<readonly SearchDocument[]> {
   if (typeof path !== "string" || !isValidProject(path)) return [];
   const since = await readAhead(path);
   prepareTree(path, since);
+  // A page that waits for its tree fetches it now, and comes before the search.
+  await delay(TIME_FOR_THE_TREE);
   return getSearchDocuments(path, since);
 }
 
