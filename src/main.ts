@@ -8,7 +8,7 @@ import { followWork } from "./backup/main/running-exports";
 import { messageOf } from "./basics/common/errors";
 import { type AnswersOfAllFeatures, createRequestRegistry } from "./bridge/main/registry";
 import { exchangeBytes } from "./bridge/main/window-bridge";
-import type { DesktopOptions } from "./desktop/desktop";
+import type { DesktopAddresses } from "./desktop/desktop";
 import { startDesktop } from "./desktop/start-desktop";
 import { onMainLanguageChange, setMainLanguage, tMain } from "./i18n/main/i18n-main";
 import { describeFailure } from "./i18n/main/system-errors";
@@ -73,22 +73,11 @@ declare const APPLICATION_EXTENSION: { id: string; version: string };
 
 export async function startBackEnd(beginning: Beginning): Promise<void> {
   const { packaged, dev, commandLine, hostProcess, instanceLock } = beginning;
-  const { application, scripts, hostScript, userData } = beginning.paths;
-  const pagesFolder = join(scripts, "pages");
-  const openDesktop = (addresses: DesktopOptions["addresses"]) =>
-    startDesktop(
-      {
-        hostScript,
-        pagesFolder,
-        dataFolder: join(userData, "pages"),
-        automation: commandLine.includes("--automation"),
-        addresses,
-      },
-      hostProcess,
-    );
+  const { application, scripts, pages, userData } = beginning.paths;
   setUserDataFolder(userData);
   if (!instanceLock) {
-    await openDesktop({ segments: {}, schemes: {} })
+    if (!hostProcess) return;
+    await startDesktop(hostProcess, { segments: {}, schemes: {} })
       .then((desktop) => reportMissingProfile(desktop, userData, beginning.profileError))
       .catch(reportStartFailure);
     return;
@@ -104,7 +93,7 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
     userData,
     getShell: () => running,
   });
-  reportInstallation(application, pagesFolder);
+  reportInstallation(application, pages);
 
   const inbox = connectInbox(() => shell, {
     extension: APPLICATION_EXTENSION,
@@ -130,9 +119,10 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
     designs: APPLICATION_DESIGN_CATALOGUE,
     languages: APPLICATION_LANGUAGE_CATALOGUE,
   });
-  const desktop = await openDesktop(addresses(() => running, plugins, packs)).catch(
-    reportStartFailure,
-  );
+  const desktop = await startDesktop(
+    hostProcess,
+    addresses(() => running, plugins, packs),
+  ).catch(reportStartFailure);
   if (!desktop) return;
   desktop.onLost(endWithoutDesktop);
 
@@ -317,7 +307,7 @@ function addresses(
   getShell: () => Shell | undefined,
   { schemes }: Plugins,
   { segments }: Packs,
-): DesktopOptions["addresses"] {
+): DesktopAddresses {
   return {
     segments: {
       "~bytes": exchangeBytes,

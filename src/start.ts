@@ -19,7 +19,7 @@ export interface Beginning {
     readonly application: string;
     /** Holds the built scripts. */
     readonly scripts: string;
-    readonly hostScript: string;
+    readonly pages: string;
     readonly userData: string;
   };
   /** Why the profile can't be used; there is no lock then. */
@@ -53,7 +53,7 @@ function describe(packaged: boolean): Beginning {
   const paths = {
     application: dirname(scripts),
     scripts,
-    hostScript: join(scripts, "host.js"),
+    pages: join(scripts, "pages"),
     userData: userDataFolder(dev),
   };
   return { packaged, dev, commandLine, paths, onSecondStart() {} };
@@ -65,15 +65,22 @@ async function begin(beginning: Beginning): Promise<void> {
     makeFolder(paths.userData, { mode: 0o700 });
   } catch (error) {
     beginning.profileError = error;
+    beginning.hostProcess = startHost(beginning);
     return;
   }
   const reveal = (activationToken: string) => beginning.onSecondStart(activationToken);
   const lock = await acquireSingleInstance(paths.userData, reveal);
   if (!lock) return;
   beginning.instanceLock = lock;
-  if (!commandLine.includes(PREPARE_BROWSER)) {
-    beginning.hostProcess = startHostProcess(paths.hostScript);
-  }
+  if (!commandLine.includes(PREPARE_BROWSER)) beginning.hostProcess = startHost(beginning);
+}
+
+function startHost({ commandLine, paths }: Beginning): HostProcess {
+  return startHostProcess(join(paths.scripts, "host.js"), {
+    pagesFolder: paths.pages,
+    dataFolder: join(paths.userData, "pages"),
+    automation: commandLine.includes("--automation"),
+  });
 }
 
 function userDataFolder(dev: boolean): string {

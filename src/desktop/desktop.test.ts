@@ -1,8 +1,8 @@
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { AddressRequest, Desktop, DesktopOptions, DesktopWindow } from "./desktop";
+import type { AddressRequest, Desktop, DesktopAddresses, DesktopWindow } from "./desktop";
 import { eventually, openPage, prepareDesktop, type TestDesktop } from "./test-desktop";
 import { blackPicture } from "./test-picture";
 
@@ -52,7 +52,7 @@ const BRIDGE = `import * as transport from "./page/transport"; Object.assign(win
 
 const FRAME = `<script>parent.postMessage(typeof webkit + " " + typeof bridge, "*");</script>`;
 
-const ADDRESSES: DesktopOptions["addresses"] = {
+const ADDRESSES: DesktopAddresses = {
   segments: {
     async "~echo"(request) {
       requests.push(request);
@@ -272,9 +272,7 @@ test("tells when the host is lost, and the host ends with the back end", async (
   await eventually(() => expect(lost).toHaveBeenCalledOnce());
   expect(window.destroyed).toBe(true);
 
-  const orphan = spawn("gjs", ["-m", join(prepared.folder, "host.js")], {
-    stdio: ["ignore", "ignore", "ignore", "ignore", "pipe"],
-  });
+  const orphan = prepared.startProcess().child as ChildProcess;
   const ended = new Promise((resolve) => orphan.once("exit", resolve));
   (orphan.stdio[4] as NodeJS.WritableStream).end();
   expect(await ended).toBe(0);

@@ -280,6 +280,10 @@ export interface DesktopOptions {
   dataFolder: string;
   /** Allows WebKitWebDriver to drive the windows, and answers native dialogs from a file. */
   automation: boolean;
-  /** Path below `vrelka://app/` (its first segment) or a whole other scheme, with its answer. */
-  addresses: { segments: Record<string, AddressHandler>; schemes: Record<string, AddressHandler> };
+}
+
+/** Path below `vrelka://app/` (its first segment) or a whole other scheme, with its answer. */
+export interface DesktopAddresses {
+  segments: Record<string, AddressHandler>;
+  schemes: Record<string, AddressHandler>;
 }

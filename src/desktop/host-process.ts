@@ -1,25 +1,36 @@
 // The process of the window host. It is started before anything else, because it takes longest to get ready.
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { NO_DISPLAY } from "./protocol";
+import { dirname, join } from "node:path";
+import type { DesktopOptions } from "./desktop";
+import { hasGraphicsCard } from "./graphics-card";
+import { type HostArguments, NO_DISPLAY } from "./protocol";
 
 export interface HostProcess {
+  readonly options: HostArguments;
   /** None without a display. */
   readonly child?: ChildProcess;
   /** Resolves when the host has ended, to the error that says why. */
   readonly end: Promise<Error>;
 }
 
-export function startHostProcess(hostScript: string): HostProcess {
+/** The scripts of its pages lie beside its own. */
+export function startHostProcess(hostScript: string, given: DesktopOptions): HostProcess {
+  const options: HostArguments = {
+    ...given,
+    usesGraphicsCard: hasGraphicsCard(),
+    relayScript: join(dirname(hostScript), "relay.js"),
+    childRelayScript: join(dirname(hostScript), "child-relay.js"),
+  };
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-    return { end: Promise.resolve(noDisplay()) };
+    return { options, end: Promise.resolve(noDisplay()) };
   }
-  const child = spawn("gjs", ["-m", hostScript], {
+  const child = spawn("gjs", ["-m", hostScript, JSON.stringify(options)], {
     // One pipe for each direction: after a failed write nothing more could be read.
     stdio: ["ignore", "inherit", "pipe", "pipe", "pipe"],
     // Out of reach of a terminal's Ctrl+C, so that pages can still save.
     detached: true,
   });
-  return { child, end: endOf(child) };
+  return { options, child, end: endOf(child) };
 }
 
 function endOf(child: ChildProcess): Promise<Error> {

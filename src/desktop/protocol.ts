@@ -1,5 +1,6 @@
 // What the back end and the window host ask of each other.
 import type {
+  DesktopOptions,
   DesktopWindow,
   FileDialogOptions,
   MenuItem,
@@ -14,14 +15,15 @@ import type {
 /** Exit code of a host that finds no display. */
 export const NO_DISPLAY = 3;
 
-export interface HostOptions {
-  pagesFolder: string;
-  dataFolder: string;
+/** What the process is started with, as JSON. */
+export interface HostArguments extends DesktopOptions {
   relayScript: string;
   /** For the pages beneath a window's own. */
   childRelayScript: string;
-  automation: boolean;
   usesGraphicsCard: boolean;
+}
+
+export interface HostOptions extends HostArguments {
   /** First path segments below `vrelka://app/` and whole schemes that the back end answers. */
   segments: string[];
   schemes: string[];
@@ -53,7 +55,8 @@ export type HostMenuItem = Omit<MenuItem, "click" | "submenu"> & {
 export type HostTrayOptions = Omit<TrayOptions, "menu" | "onActivate"> & { menu: HostMenuItem[] };
 
 export interface HostFunctions {
-  start(options: HostOptions): HostFacts;
+  /** Before the first window. */
+  answerAddresses(addresses: Pick<HostOptions, "segments" | "schemes">): void;
   createWindow(id: number, options: HostWindowOptions): void;
   setMenu(items: HostMenuItem[]): void;
   createTray(options: HostTrayOptions): Promise<boolean>;
@@ -123,6 +126,8 @@ export interface HostWindowFunctions extends PlainWindowFunctions {
 export type HostWindowEvents = Omit<WindowEvents, "close-request"> & { "close-asked": () => void };
 
 export interface HostEvents {
+  /** Comes by itself, and once. */
+  ready: (facts: HostFacts) => void;
   "prefers-dark": (dark: boolean) => void;
   screens: (screens: Rectangle[]) => void;
   "menu-chosen": (key: string) => void;

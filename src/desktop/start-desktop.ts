@@ -1,25 +1,21 @@
 // Offers the window host to the back end as a `Desktop`.
 import type { ChildProcess } from "node:child_process";
 import type { Socket } from "node:net";
-import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import type { AddressRequest, Desktop, DesktopOptions, Rectangle, Tray } from "./desktop";
+import type { AddressRequest, Desktop, DesktopAddresses, Rectangle, Tray } from "./desktop";
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
 import { createDialogs } from "./dialogs";
-import { hasGraphicsCard } from "./graphics-card";
-import { type HostProcess, startHostProcess } from "./host-process";
+import type { HostProcess } from "./host-process";
 import { createMenuClicks } from "./menu-clicks";
 import { createPipe, type Pipe, type Reply } from "./pipe";
-import type { Host, HostOptions } from "./protocol";
+import type { Host, HostFacts } from "./protocol";
 import { createSecretStore } from "./secret-store";
-
-export type StartDesktopOptions = DesktopOptions & { hostScript: string };
 
 /** Fails with the code DESKTOP_PACKAGES_MISSING or DESKTOP_NO_DISPLAY where that is the reason. */
 export async function startDesktop(
-  options: StartDesktopOptions,
-  { child, end }: HostProcess = startHostProcess(options.hostScript),
+  { options, child, end }: HostProcess,
+  addresses: DesktopAddresses,
 ): Promise<Desktop> {
   if (!child) throw await end;
   const ended = end.then(async (end) => {
@@ -37,11 +33,13 @@ export async function startDesktop(
   let trayShown = true;
   let shuttingDown = false;
   let lastWindowId = 0;
+  let hostIsReady = (_facts: HostFacts) => {};
 
   const pipe = connect(child, async (call, bytes) => {
     const { target, name, arguments: args } = call;
     if (name === "address") return answerAddress(args[0] as HostAddressRequest, target, bytes);
     if (target) return (await windows.get(target)?.receive(name, args, bytes)) ?? {};
+    if (name === "ready") hostIsReady(args[0] as HostFacts);
     if (name === "screens") screens = args[0] as Rectangle[];
     if (name === "menu-chosen") menus.choose(args[0] as string);
     if (name === "tray-activated") trayActivated();
@@ -68,7 +66,7 @@ export async function startDesktop(
     window: number,
     body: Uint8Array,
   ): Promise<Reply> {
-    const { segments, schemes } = options.addresses;
+    const { segments, schemes } = addresses;
     const segment = request.path.split("/")[1] ?? "";
     const handler = request.scheme === "vrelka" ? segments[segment] : schemes[request.scheme];
     if (!handler) return { value: { status: 404, contentType: "text/plain" } };
@@ -77,11 +75,16 @@ export async function startDesktop(
     return { value: head, bytes: typeof answer === "string" ? Buffer.from(answer) : answer };
   }
 
-  const startOptions = hostOptions(options);
   const facts = await Promise.race([
-    host.ask("start", startOptions),
+    new Promise<HostFacts>((resolve) => {
+      hostIsReady = resolve;
+    }),
     ended.then((end) => Promise.reject(end)),
   ]);
+  host.tell("answerAddresses", {
+    segments: Object.keys(addresses.segments),
+    schemes: Object.keys(addresses.schemes),
+  });
   screens = facts.screens;
   void ended.then((end) => {
     pipe.end(end);
@@ -92,7 +95,7 @@ export async function startDesktop(
 
   return {
     versions: facts.versions,
-    usesGraphicsCard: startOptions.usesGraphicsCard,
+    usesGraphicsCard: options.usesGraphicsCard,
     get prefersDark() {
       return prefersDark;
     },
@@ -175,19 +178,6 @@ function connect(child: ChildProcess, handle: Parameters<typeof createPipe>[0]["
   // The end of the process tells the rest.
   for (const stream of [input, output]) stream.on("error", () => {});
   return pipe;
-}
-
-function hostOptions({ hostScript, addresses, ...options }: StartDesktopOptions): HostOptions {
-  return {
-    pagesFolder: options.pagesFolder,
-    dataFolder: options.dataFolder,
-    automation: options.automation,
-    usesGraphicsCard: hasGraphicsCard(),
-    relayScript: join(dirname(hostScript), "relay.js"),
-    childRelayScript: join(dirname(hostScript), "child-relay.js"),
-    segments: Object.keys(addresses.segments),
-    schemes: Object.keys(addresses.schemes),
-  };
 }
 
 interface ConsoleLine {

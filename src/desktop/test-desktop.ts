@@ -6,7 +6,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { vi } from "vitest";
-import type { Desktop, DesktopOptions, DesktopWindow, WindowOptions } from "./desktop";
+import type { Desktop, DesktopAddresses, DesktopWindow, WindowOptions } from "./desktop";
+import { type HostProcess, startHostProcess } from "./host-process";
 import { startDesktop } from "./start-desktop";
 
 const SOURCE = import.meta.dirname;
@@ -17,6 +18,7 @@ export interface TestDesktop {
   readonly pages: string;
   /** The built script that runs before a page's own ones. */
   readonly preload: string;
+  startProcess(): HostProcess;
   start(): Promise<Desktop>;
   /** Call when every host has ended. */
   remove(): Promise<void>;
@@ -25,7 +27,7 @@ export interface TestDesktop {
 /** `preload` is TypeScript that may import from this folder. */
 export async function prepareDesktop(
   preload: string,
-  addresses: DesktopOptions["addresses"],
+  addresses: DesktopAddresses,
 ): Promise<TestDesktop> {
   const folder = mkdtempSync(join(tmpdir(), "vrelka-desktop-"));
   const pages = join(folder, "pages");
@@ -52,18 +54,18 @@ export async function prepareDesktop(
       outfile: join(folder, "preload.js"),
     }),
   ]);
+  const startProcess = () =>
+    startHostProcess(join(folder, "host.js"), {
+      pagesFolder: pages,
+      dataFolder: join(folder, "data"),
+      automation: false,
+    });
   return {
     folder,
     pages,
     preload: join(folder, "preload.js"),
-    start: () =>
-      startDesktop({
-        hostScript: join(folder, "host.js"),
-        pagesFolder: pages,
-        dataFolder: join(folder, "data"),
-        automation: false,
-        addresses,
-      }),
+    startProcess,
+    start: () => startDesktop(startProcess(), addresses),
     async remove() {
       display.kill();
       // The engine may still be writing into its caches; only this form then begins anew.

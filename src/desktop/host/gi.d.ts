@@ -8,6 +8,8 @@ declare function logError(error: Error, message?: string): void;
 declare module "system" {
   export function exit(code: number): never;
   export function gc(): void;
+  /** What follows the script on the command line. */
+  export const programArgs: string[];
   /** For example 17402 for 1.74.2. */
   export const version: number;
 }

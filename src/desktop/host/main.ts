@@ -3,7 +3,7 @@
 import GLib from "gi://GLib";
 import Gtk from "gi://Gtk?version=3.0";
 import WebKit from "gi://WebKit2?version=4.1";
-import { exit, version } from "system";
+import { exit, programArgs, version } from "system";
 import type { MenuRole } from "../desktop";
 import { type Call, createPipe, type Reply } from "../pipe";
 import {
@@ -40,7 +40,7 @@ if (!Gtk.init_check(null)[0]) exit(NO_DISPLAY);
 
 const loop = new GLib.MainLoop(null, false);
 const windows = new Map<number, HostWindow>();
-let host: HostOptions;
+const host: HostOptions = { ...JSON.parse(programArgs[0] ?? ""), segments: [], schemes: [] };
 let engine: WebKit.WebContext | undefined;
 let menu: HostMenuItem[] = [];
 let tray: HostTray | undefined;
@@ -52,22 +52,12 @@ const write = connectBackEnd(
 const pipe = createPipe({ write, handle, onError: (error) => logError(error as Error) });
 
 const functions: HostFunctions = {
-  start(options) {
-    host = options;
-    // Without a card each step of a fade draws the whole window: pages are told to leave them out.
-    if (!host.usesGraphicsCard) Gtk.Settings.get_default().gtk_enable_animations = false;
-    // The answer goes out before: the back end describes its first window while this thread is busy.
-    setTimeout(getEngine);
-    // Once that window's page loads, for which the engine starts a process of its own.
-    GLib.idle_add(GLib.PRIORITY_DEFAULT_IDLE, () => {
-      followDesktop();
-      return GLib.SOURCE_REMOVE;
+  answerAddresses(addresses) {
+    Object.assign(host, addresses);
+    serveAddresses(getEngine(), host, (view, request, body) => {
+      const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
+      return pipe.ask(id, "address", [request], body);
     });
-    return {
-      versions: readVersions(),
-      screens: readScreens(),
-      spellCheckLanguages: listDictionaries(),
-    };
   },
   createWindow(id, options) {
     const window = createHostWindow({
@@ -134,11 +124,9 @@ function followDesktop(): void {
 /** Loading it holds up this thread for about 0.2 s. */
 function getEngine(): WebKit.WebContext {
   if (engine) return engine;
+  // Without a card each step of a fade draws the whole window: pages are told to leave them out.
+  if (!host.usesGraphicsCard) Gtk.Settings.get_default().gtk_enable_animations = false;
   engine = createWebContext(host, () => [...windows.values()][0]?.page.view);
-  serveAddresses(engine, host, (view, request, body) => {
-    const id = [...windows].find(([, window]) => window.page.view === view)?.[0] ?? 0;
-    return pipe.ask(id, "address", [request], body);
-  });
   return engine;
 }
 
@@ -193,6 +181,19 @@ function call(owner: HostFunctions | HostWindowFunctions, name: string, args: un
   if (!found) throw new Error(`The host has no function ${name}.`);
   return found(...args);
 }
+
+// It goes out first: the back end describes its first window while this thread is busy with the engine.
+emit("ready", {
+  versions: readVersions(),
+  screens: readScreens(),
+  spellCheckLanguages: listDictionaries(),
+});
+setTimeout(getEngine);
+// Once that window's page loads, for which the engine starts a process of its own.
+GLib.idle_add(GLib.PRIORITY_DEFAULT_IDLE, () => {
+  followDesktop();
+  return GLib.SOURCE_REMOVE;
+});
 
 loop.run();
 // The process of a page that hangs would outlive this one.
