@@ -1,8 +1,8 @@
 // Chooses the wiki to open at start, and offers another known one when the last is missing.
 
 import { resolve } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { messageOf } from "../../basics/common/errors";
+import { inTurns } from "../../basics/common/steps";
 import { tMain } from "../../i18n/main/i18n-main";
 import type { ProjectConfig, SearchDocument } from "../../wiki/common/records";
 import { readSetting } from "../../wiki/common/settings";
@@ -13,15 +13,13 @@ import {
   normalizeKnownProjects,
 } from "../../wiki/main/known-projects";
 import { cloneProjectConfig, isValidProject } from "../../wiki/main/project";
-import { getSearchDocuments } from "../../wiki/main/search-documents";
+import { documentsOf } from "../../wiki/main/search-documents";
 import { readAhead } from "../../wiki/main/wiki-listing";
 import { prepareTree } from "../../wiki/main/wiki-tree";
 import { createMainWindow } from "./main-window";
 import { rememberOpenedProject } from "./open-project";
 import type { Shell } from "./shell";
 import { handleProjectReady } from "./switch-wiki";
-
-const TIME_FOR_THE_TREE = 250;
 
 interface Fallback {
   path: string;
@@ -34,10 +32,9 @@ export async function readAheadLastWiki(): Promise<readonly SearchDocument[]> {
   const path = readAppState().lastProjectPath;
   if (typeof path !== "string" || !isValidProject(path)) return [];
   const since = await readAhead(path);
-  prepareTree(path, since);
-  // A page that waits for its tree fetches it now, and comes before the search.
-  await delay(TIME_FOR_THE_TREE);
-  return getSearchDocuments(path, since);
+  const listed = prepareTree(path, since);
+  // A page that waits for its tree gets it between the steps.
+  return inTurns(documentsOf(path, listed), 0);
 }
 
 export async function openStartupProject(shell: Shell, openWizard: () => void): Promise<void> {

@@ -1,6 +1,7 @@
 // One document for each note, with its whole text: what the search, the overviews and the plugins see.
 
 import { ownValue } from "../../basics/common/objects";
+import { finish, type Steps } from "../../basics/common/steps";
 import { isArchived, noteTitle, titleText } from "../common/notes";
 import type { SearchDocument } from "../common/records";
 import { readProjectConfig } from "./project";
@@ -17,27 +18,38 @@ export function hasUnreadableFrontMatter(document: object): boolean {
 
 /** Unchanged notes come back as the same objects; callers must not change them. */
 export function getSearchDocuments(projectPath: string, since?: number): SearchDocument[] {
-  const categoryIcons = readCategoryIcons(projectPath);
   const reportFolder = (relPath: string, error: Error) => {
     console.warn(
       `[Vrelka Wiki] Unlesbarer Unterordner im Suchindex übersprungen (${relPath}):`,
       error.message,
     );
   };
+  return finish(documentsOf(projectPath, listWiki(projectPath, reportFolder, since)));
+}
+
+/** In steps, one a note. */
+export function* documentsOf(
+  projectPath: string,
+  listed: readonly ListedEntry[],
+): Steps<SearchDocument[]> {
+  const categoryIcons = readCategoryIcons(projectPath);
   const result: SearchDocument[] = [];
-  const collect = (entry: ListedEntry) => {
-    if (!("node" in entry)) {
-      entry.entries.forEach(collect);
-    } else if (entry.error) {
-      console.warn(
-        `[Vrelka Wiki] Notiz im Suchindex übersprungen (${entry.node.relPath}):`,
-        entry.error.message,
-      );
-    } else {
-      result.push(documentOf(entry, categoryIcons));
+  function* collect(entries: readonly ListedEntry[]): Steps<void> {
+    for (const entry of entries) {
+      if (!("node" in entry)) {
+        yield* collect(entry.entries);
+      } else if (entry.error) {
+        console.warn(
+          `[Vrelka Wiki] Notiz im Suchindex übersprungen (${entry.node.relPath}):`,
+          entry.error.message,
+        );
+      } else {
+        result.push(documentOf(entry, categoryIcons));
+        yield;
+      }
     }
-  };
-  listWiki(projectPath, reportFolder, since).forEach(collect);
+  }
+  yield* collect(listed);
   return result;
 }
 

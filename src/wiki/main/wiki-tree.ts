@@ -9,8 +9,11 @@ const byName = new Intl.Collator("de").compare;
 /** Made before a page asks for it, from the listing with this number. */
 let prepared: { since: number; tree: TreeNode[] } | undefined;
 
-export function prepareTree(projectPath: string, since: number): void {
-  prepared = { since, tree: listProjectTree(projectPath, since) };
+/** Answers what it has listed. */
+export function prepareTree(projectPath: string, since: number): ListedEntry[] {
+  const entries = listWiki(projectPath, reportFolder, since);
+  prepared = { since, tree: sortedNodes(entries) };
+  return entries;
 }
 
 /** Folders come first, then notes, each sorted by name. Notes must not be changed by callers. */
@@ -18,13 +21,14 @@ export function listProjectTree(projectPath: string, since?: number): TreeNode[]
   const ready = prepared;
   prepared = undefined;
   if (ready && ready.since === since) return ready.tree;
-  const reportFolder = (relPath: string, error: Error) => {
-    console.warn(
-      `[Vrelka Wiki] Unlesbarer Unterordner im Baum übersprungen (${relPath}):`,
-      error.message,
-    );
-  };
   return sortedNodes(listWiki(projectPath, reportFolder, since));
+}
+
+function reportFolder(relPath: string, error: Error): void {
+  console.warn(
+    `[Vrelka Wiki] Unlesbarer Unterordner im Baum übersprungen (${relPath}):`,
+    error.message,
+  );
 }
 
 /** Reads no note. */
