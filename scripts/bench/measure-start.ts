@@ -51,7 +51,7 @@ export async function measureStart(small: string, large: string): Promise<void> 
   ];
   try {
     makeBenchWiki(join(small, "wiki"), NOTES);
-    for (const folder of [small, large]) await startOnce(folder);
+    for (const profile of [small, large]) await startOnce(profile);
     const times: number[][] = ways.map(() => []);
     for (let round = 0; round < ROUNDS; round += 1) {
       for (const [index, open] of ways.entries()) {
