@@ -83,9 +83,6 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
     return;
   }
   let running: Shell | undefined;
-  beginning.onSecondStart = (activationToken) => {
-    if (running) revealApplication(running, activationToken);
-  };
   const system = startSystem({
     version: APPLICATION_VERSION,
     packaged,
@@ -158,6 +155,7 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
     commandLine,
   };
   running = shell;
+  followSecondStarts(shell, beginning);
   quitOnSignals(shell);
   renewLaunchers();
   followLanguage(shell);
@@ -170,6 +168,13 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
   // A window that is seen comes first.
   if (!startsHidden) void createTray(shell);
   surviveProcessFailures();
+}
+
+function followSecondStarts(shell: Shell, beginning: Beginning): void {
+  beginning.onSecondStart = (activationToken) => revealApplication(shell, activationToken);
+  // Whoever asks for a start that is to stay hidden wants to see it all the same.
+  const { earlySecondStart } = beginning;
+  if (earlySecondStart !== undefined) revealApplication(shell, earlySecondStart);
 }
 
 /** Each feature starts on its own: one that fails never keeps the window from opening. */

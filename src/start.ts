@@ -29,6 +29,8 @@ export interface Beginning {
   hostProcess?: HostProcess;
   /** Called with a second start's permission to bring a window to the front. */
   onSecondStart(activationToken: string): void;
+  /** The permission of one that came before anybody listened. */
+  earlySecondStart?: string;
 }
 
 const PREPARE_BROWSER = "--install-brave-web-clipper";
@@ -56,7 +58,15 @@ function describe(packaged: boolean): Beginning {
     pages: join(scripts, "pages"),
     userData: userDataFolder(dev),
   };
-  return { packaged, dev, commandLine, paths, onSecondStart() {} };
+  return {
+    packaged,
+    dev,
+    commandLine,
+    paths,
+    onSecondStart(activationToken) {
+      this.earlySecondStart = activationToken;
+    },
+  };
 }
 
 async function begin(beginning: Beginning): Promise<void> {

@@ -59,6 +59,21 @@ test("a window that closing has put into the tray comes back with a second start
   expect(await session.trayIcons()).toBe(1);
 });
 
+test("who asks for a start in the tray before it can answer gets to see the window", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "vrelka-early-"));
+  running.push({ stop: () => rmSync(folder, { recursive: true }) });
+  const { environment } = await openSession();
+  // The second start ends before the process of the windows begins.
+  const host = `#!/bin/sh\n[ "$1" = -m ] && "${ROOT}/bin/vrelka-wiki"\nexec /usr/bin/gjs "$@"\n`;
+  writeFileSync(join(folder, "gjs"), host, { mode: 0o755 });
+  const PATH = `${folder}:${process.env.PATH}`;
+  const application = await start({
+    environment: { ...environment, PATH },
+    arguments: ["--hidden"],
+  });
+  await application.wait(() => isVisible(application), "the window is there");
+});
+
 test("without a tray the window is never put out of reach", async () => {
   const { environment } = await openSession({ panel: false });
   const state = { closeBehavior: "tray" };
