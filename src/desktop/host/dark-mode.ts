@@ -11,9 +11,14 @@ const SETTINGS = "org.freedesktop.portal.Settings";
 const APPEARANCE = "org.freedesktop.appearance";
 const DARK = 1;
 const LIGHT = 2;
+/** A portal that has yet to start must not hold up a question. */
+const PORTAL_TIME = 300;
 
-/** Light until told otherwise. The portal may have to start first, so what it says comes later. */
-export function followDarkMode(onChange: (dark: boolean) => void): void {
+/**
+ * Light until told otherwise. Completes when the portal has answered: what is shown before may change
+ * its colours before the user's eyes.
+ */
+export async function followDarkMode(onChange: (dark: boolean) => void): Promise<void> {
   const settings = Gtk.Settings.get_default();
   const preferred = settings.gtk_application_prefer_dark_theme;
   let scheme = 0;
@@ -30,13 +35,13 @@ export function followDarkMode(onChange: (dark: boolean) => void): void {
 
   update();
   settings.connect("notify::gtk-theme-name", update);
-  followPortal((value) => {
+  await followPortal((value) => {
     scheme = value;
     update();
   });
 }
 
-function followPortal(onScheme: (scheme: number) => void): void {
+async function followPortal(onScheme: (scheme: number) => void): Promise<void> {
   let bus: Gio.DBusConnection;
   try {
     bus = sessionBus();
@@ -55,7 +60,7 @@ function followPortal(onScheme: (scheme: number) => void): void {
       if (key === "color-scheme") onScheme(value);
     },
   );
-  waitFor(
+  const reading = waitFor(
     (callback) =>
       bus.call(
         PORTAL,
@@ -71,4 +76,8 @@ function followPortal(onScheme: (scheme: number) => void): void {
       ),
     (result) => onScheme((bus.call_finish(result).recursiveUnpack() as [number])[0]),
   ).catch(() => {});
+  const tooLate = new Promise<void>((resolve) => {
+    setTimeout(resolve, PORTAL_TIME);
+  });
+  await Promise.race([reading, tooLate]);
 }

@@ -98,7 +98,10 @@ const functions: HostFunctions = {
     tray = undefined;
   },
   chooseFile: (kind, options, parent) => chooseFile(kind, options, visibleWindow(parent)),
-  showMessage: (options, parent) => showMessage(options, visibleWindow(parent)),
+  async showMessage(options, parent) {
+    await coloursKnown;
+    return showMessage(options, visibleWindow(parent));
+  },
   openAddress,
   keepActivationToken,
   readClipboard,
@@ -112,7 +115,6 @@ const functions: HostFunctions = {
 };
 
 function followDesktop(): void {
-  followDarkMode((dark) => emit("prefers-dark", dark));
   keepPagesFromCopyingFiles();
   followScreens((screens) => emit("screens", screens));
   followSessionEnd({
@@ -190,9 +192,12 @@ emit("ready", {
 });
 setTimeout(getEngine);
 // Once that window's page loads, for which the engine starts a process of its own.
-GLib.idle_add(GLib.PRIORITY_DEFAULT_IDLE, () => {
-  followDesktop();
-  return GLib.SOURCE_REMOVE;
+const coloursKnown = new Promise<void>((resolve) => {
+  GLib.idle_add(GLib.PRIORITY_DEFAULT_IDLE, () => {
+    resolve(followDarkMode((dark) => emit("prefers-dark", dark)));
+    followDesktop();
+    return GLib.SOURCE_REMOVE;
+  });
 });
 
 loop.run();
