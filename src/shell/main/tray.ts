@@ -50,8 +50,9 @@ async function placeIcon(shell: Shell): Promise<void> {
       menu: trayMenu(shell, shell.services.isBackupInProgress()),
       onActivate: () => revealExistingWindow(shell.mainWindow),
     });
-    // The system may have turned dark meanwhile.
+    // A panel may answer late, and what the icon and its menu tell has changed meanwhile.
     followDarkMode(shell);
+    refreshTrayMenu(shell);
   } catch (error) {
     console.error(
       "[Vrelka Wiki] Tray-Symbol konnte nicht erstellt werden, wird übersprungen:",
