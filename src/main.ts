@@ -20,7 +20,7 @@ import { overviewRequests } from "./overview/main/overview-requests";
 import { accessRules, followMovesElsewhere } from "./plugins/main/calls/access-store";
 import { followHiddenTexts } from "./plugins/main/calls/hidden-texts";
 import { connectPlugins, type Plugins } from "./plugins/main/connect-plugins";
-import { rebuildIndex } from "./search/main/search";
+import { rebuildIndexAhead } from "./search/main/search";
 import { searchRequests } from "./search/main/search-requests";
 import { settingsRequests } from "./settings/main/settings-requests";
 import { authorizeDialogPath, isAuthorizedDialogPath } from "./shell/main/authorized-folders";
@@ -105,7 +105,7 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
 
   // A wiki that cannot be read is told of when it is opened.
   readAheadLastWiki()
-    .then(rebuildIndex)
+    .then(rebuildIndexAhead)
     .catch(() => {});
   setEntryRules(accessRules);
   const plugins = connectPlugins(

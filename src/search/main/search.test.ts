@@ -4,7 +4,13 @@ import { normalizeForDisplay } from "../common/fold";
 import { NO_FILTERS } from "../common/search-filters";
 import { SEARCH_SCOPES } from "../common/search-scopes";
 import { findDisplayMatch } from "./excerpt";
-import { getFilterOptions, rebuildIndex, searchWithDetails, speedUpSearches } from "./search";
+import {
+  getFilterOptions,
+  rebuildIndex,
+  rebuildIndexAhead,
+  searchWithDetails,
+  speedUpSearches,
+} from "./search";
 
 function note(relPath: string, fields: Partial<SearchDocument> = {}): SearchDocument {
   const [mainCategory = "", subCategory = ""] = relPath.split("/");
@@ -150,6 +156,7 @@ describe("following the wiki", () => {
     const building = speedUpSearches();
     await rebuildIndex([note("a/b/6", { title: "Sechs" })]);
     await building;
+    await rebuildIndexAhead([seven]);
     expect([await paths("sieben"), await paths("sechs")]).toEqual(["", "6"]);
   });
 });

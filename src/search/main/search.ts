@@ -80,6 +80,11 @@ export async function rebuildIndex(
   return { applied: await reading };
 }
 
+/** For what was read before a page asks: what one has asked for meanwhile is newer. */
+export async function rebuildIndexAhead(documents: readonly SearchDocument[]): Promise<void> {
+  if (newestChange === 0) await rebuildIndex(documents);
+}
+
 async function readTexts(documents: readonly SearchDocument[], change: number): Promise<boolean> {
   searched = { documents };
   const nextTurn = takeTurns();
