@@ -31,8 +31,14 @@ declare global {
   }
 }
 
+/** By then the window needs its buttons, whatever the page still waits for. */
+const LONGEST_BLANK_MS = 500;
+
 /** Runs once, after every listener of the page is in place. */
 export async function init(): Promise<void> {
+  setTimeout(showPage, LONGEST_BLANK_MS);
+  // No field takes the focus, and what is typed into it, while it is hidden.
+  window.addEventListener("keydown", showPage, { capture: true, once: true });
   // Also where something has failed.
   await start().finally(showPage);
 }

@@ -66,9 +66,9 @@ export interface PluginHostOptions {
   /** Called after a page was ended that hung or had crashed. */
   onUnresponsive(page: { id: string }): void;
   onSuspended(id: string, reason: string): void;
-  /** A page's name for screen readers. */
   /** The window's colours and fonts, now. */
   getTheme(): PluginTheme;
+  /** A page's name for screen readers. */
   labelOf(page: RunningPage): string;
   /** Asked only for languages that come with a language pack. */
   textsOf(pluginId: string): { locale: string; texts: Record<string, string> };
