@@ -1,29 +1,43 @@
-import { expect, test } from "vitest";
-import type { MenuItem, Tray, TrayOptions } from "../../desktop/desktop";
+import { expect, test, vi } from "vitest";
+import type { Desktop, MenuItem, Tray } from "../../desktop/desktop";
 import { NEW_SHELL, type Shell } from "./shell";
 import { ABSENT_SERVICES } from "./test-services";
 import { createTray } from "./tray";
 
-test("what changes while a panel takes its time stands in the menu", async () => {
-  let menu: MenuItem[] = [];
-  const shown: Partial<Tray> = {
-    setIcon() {},
-    setMenu(items) {
-      menu = items;
-    },
-  };
-  const desktop = {
-    prefersDark: false,
-    onPrefersDarkChange() {},
-    async createTray(options: TrayOptions) {
-      menu = options.menu;
-      shell.appLocked = false;
-      return shown;
-    },
-  };
-  const parts = { ...NEW_SHELL, desktop, services: ABSENT_SERVICES, commandLine: [] };
+function shellWith(createDesktopTray: Desktop["createTray"], parts: Partial<Shell>): Shell {
+  const desktop = { onPrefersDarkChange() {}, createTray: createDesktopTray };
   const paths = { icons: "assets/icons" };
-  const shell = { ...parts, paths, appLocked: true } as unknown as Shell;
+  const rest = { desktop, paths, services: ABSENT_SERVICES, commandLine: [] };
+  return { ...NEW_SHELL, ...rest, ...parts } as unknown as Shell;
+}
+
+test("what changes while a panel takes its time stands in the menu", async () => {
+  let shown: MenuItem[] = [];
+  const tray: Partial<Tray> = {
+    setIcon() {},
+    setMenu(menu) {
+      shown = menu;
+    },
+  };
+  const place: Desktop["createTray"] = async ({ menu }) => {
+    shown = menu;
+    shell.appLocked = false;
+    return tray as Tray;
+  };
+  const shell = shellWith(place, { appLocked: true });
   await createTray(shell);
-  expect(menu.filter(({ enabled }) => enabled === false)).toEqual([]);
+  expect(shown.filter(({ enabled }) => enabled === false)).toEqual([]);
+});
+
+test("who wants to see the window doesn't wait for a panel that comes late", async () => {
+  const place = vi.fn<Desktop["createTray"]>().mockResolvedValue({ destroyed: true } as Tray);
+  place.mockResolvedValueOnce(undefined).mockImplementationOnce(async () => {
+    shell.isAskedFor = true;
+    return undefined;
+  });
+  const services = { ...ABSENT_SERVICES, startMinimized: () => true };
+  const shell = shellWith(place, { services, commandLine: ["--autostart"] });
+  await createTray(shell);
+  expect(shell.tray).toBeUndefined();
+  await vi.waitFor(() => expect(shell.tray).toBeDefined());
 });

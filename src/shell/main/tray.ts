@@ -28,14 +28,14 @@ export async function createTray(shell: Shell): Promise<void> {
   shell.desktop.onPrefersDarkChange(() => followDarkMode(shell));
   await placeIcon(shell);
   if (shell.tray || !shell.commandLine.includes("--autostart")) return;
-  const placed = waitForPanel(shell);
-  // Only a start in the tray depends on it.
-  if (shell.services.startMinimized()) await placed;
+  const end = Date.now() + PANEL_WAIT;
+  // Only a start in the tray depends on it, and not once somebody wants to see the window.
+  await waitForPanel(shell, end, () => shell.services.startMinimized() && !shell.isAskedFor);
+  void waitForPanel(shell, end, () => true);
 }
 
-async function waitForPanel(shell: Shell): Promise<void> {
-  const end = Date.now() + PANEL_WAIT;
-  while (!shell.tray && Date.now() < end) {
+async function waitForPanel(shell: Shell, end: number, isAwaited: () => boolean): Promise<void> {
+  while (!shell.tray && Date.now() < end && isAwaited()) {
     await delay(PANEL_POLL);
     await placeIcon(shell);
   }
