@@ -3,6 +3,8 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AddressRequest, Desktop, DesktopAddresses, DesktopWindow } from "./desktop";
+import { startHostProcess } from "./host-process";
+import { startDesktop } from "./start-desktop";
 import { eventually, openPage, prepareDesktop, type TestDesktop } from "./test-desktop";
 import { blackPicture } from "./test-picture";
 
@@ -299,4 +301,15 @@ test.each([
   );
   Object.assign(process.env, before);
   expect(failure).toMatchObject({ code });
+});
+
+test("what the host said before it ended is told, also when nobody listened yet", async () => {
+  const options = { pagesFolder: "", dataFolder: "", automation: false };
+  const broken = startHostProcess(join(prepared.folder, "nowhere.js"), options);
+  await broken.end;
+  const told = vi.spyOn(process.stderr, "write").mockReturnValue(true);
+  await expect(startDesktop(broken, ADDRESSES)).rejects.toThrow("The window host ended");
+  const texts = told.mock.calls.join();
+  told.mockRestore();
+  expect(texts).toContain("nowhere.js");
 });

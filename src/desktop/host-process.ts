@@ -1,6 +1,7 @@
 // The process of the window host. It is started before anything else, because it takes longest to get ready.
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { dirname, join } from "node:path";
+import { PassThrough, type Readable } from "node:stream";
 import type { DesktopOptions } from "./desktop";
 import { hasGraphicsCard } from "./graphics-card";
 import { type HostArguments, NO_DISPLAY } from "./protocol";
@@ -9,6 +10,8 @@ export interface HostProcess {
   readonly options: HostArguments;
   /** None without a display. */
   readonly child?: ChildProcess;
+  /** Its error stream. The child's own one forgets what nobody has read when the process ends. */
+  readonly errors?: Readable;
   /** Resolves when the host has ended, to the error that says why. */
   readonly end: Promise<Error>;
 }
@@ -30,7 +33,7 @@ export function startHostProcess(hostScript: string, given: DesktopOptions): Hos
     // Out of reach of a terminal's Ctrl+C, so that pages can still save.
     detached: true,
   });
-  return { options, child, end: endOf(child) };
+  return { options, child, errors: child.stderr?.pipe(new PassThrough()), end: endOf(child) };
 }
 
 function endOf(child: ChildProcess): Promise<Error> {

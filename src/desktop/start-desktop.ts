@@ -2,6 +2,7 @@
 import type { ChildProcess } from "node:child_process";
 import type { Socket } from "node:net";
 import { createInterface } from "node:readline";
+import type { Readable } from "node:stream";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AddressRequest, Desktop, DesktopAddresses, Rectangle, Tray } from "./desktop";
 import { createDesktopWindow, type HostedWindow } from "./desktop-window";
@@ -14,7 +15,7 @@ import { createSecretStore } from "./secret-store";
 
 /** Fails with the code DESKTOP_PACKAGES_MISSING or DESKTOP_NO_DISPLAY where that is the reason. */
 export async function startDesktop(
-  { options, child, end }: HostProcess,
+  { options, child, errors, end }: HostProcess,
   addresses: DesktopAddresses,
 ): Promise<Desktop> {
   if (!child) throw await end;
@@ -51,7 +52,7 @@ export async function startDesktop(
     }
     return {};
   });
-  readConsole(child, (line) => {
+  readConsole(errors, (line) => {
     // The engine doesn't say which window wrote it.
     const window = [...windows.values()].find((one) => one.options.developerTools);
     window?.receive("console", [line.message, line.source, line.line], new Uint8Array());
@@ -187,9 +188,9 @@ interface ConsoleLine {
 }
 
 /** The engine writes what pages log to its error stream, among its own messages. */
-function readConsole(child: ChildProcess, onLine: (line: ConsoleLine) => void): void {
-  if (!child.stderr) return;
-  createInterface(child.stderr).on("line", (text) => {
+function readConsole(errors: Readable | undefined, onLine: (line: ConsoleLine) => void): void {
+  if (!errors) return;
+  createInterface(errors).on("line", (text) => {
     const [, source, line, message] = CONSOLE_LINE.exec(text) ?? [];
     if (message !== undefined) onLine({ message, source: source ?? "", line: Number(line ?? 0) });
     else process.stderr.write(`${text}\n`);
