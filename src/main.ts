@@ -164,9 +164,10 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
   if (startsHidden) await createTray(shell);
   startFeatures(shell, system, backups, inbox, plugins, packs, passwords);
   startBackgroundTimers(shell);
-  await openStartupProject(shell, () => createWizardWindow(shell));
-  // A window that is seen comes first.
+  const opening = openStartupProject(shell, () => createWizardWindow(shell));
+  // A window that is seen comes first, but the question for a missing wiki may stand for long.
   if (!startsHidden) void createTray(shell);
+  await opening;
   surviveProcessFailures();
 }
 
