@@ -36,6 +36,7 @@ import { wireWikiSwitcher } from "../navigation/page/wiki-switcher";
 import { resolveIconLibraryPath } from "../note/common/icon-ids";
 import { createNoteInSubCategory, wireNewNoteButtons } from "../note/page/new-note";
 import { homeViews, overviewFeatures } from "../overview/page/home-features";
+import { renewPluginOffers, wirePluginOffers } from "../plugins/page/plugin-offers";
 import { searchFeatures, wireTitleBarSearch } from "../search/page/title-bar-search";
 import { waitForUnlock } from "../settings/page/lock-screen";
 import { followSyncStatus, relabelSync, updateTitlebarSync } from "../sync/page/sync-indicators";
@@ -65,8 +66,11 @@ connectFeatures({
     ...updateStatus,
     requestUpdateCheck: updateStatus.checkForUpdateOnRequest,
   }),
-  // Until then no plugin has anything on the page.
-  plugins: untilLoaded("plugins", { async refreshPluginUi() {}, relabelPanel() {} }),
+  plugins: untilLoaded("plugins", {
+    // Asked again once they are loaded, and a failure is told then.
+    refreshPluginUi: async () => void (await renewPluginOffers().catch(() => {})),
+    relabelPanel() {},
+  }),
 });
 
 connectWindowDrag();
@@ -88,6 +92,7 @@ updateStatus.followUpdateStatus();
 followSyncStatus();
 followRunningWork();
 offerCommands(() => WINDOW_COMMANDS);
+wirePluginOffers();
 wireCommandKeys();
 wireTitleBarSearch();
 wireFixedLinks();

@@ -1,6 +1,7 @@
 // Everything that the frame and the features call across their borders. The composition root connects
 // all of it once; what it forgets does not compile.
 import type { UiDesign } from "../../looks/common/ui-design";
+import type { PluginCommand, PluginPanel } from "../../plugins/common/records";
 import type { MovedEntry } from "../../wiki/common/batch-records";
 import type { NoteNode } from "../../wiki/common/records";
 
@@ -193,6 +194,8 @@ export interface PluginFeatures {
   refreshPluginUi(): Promise<void>;
   /** Puts the buttons of plugins into the toolbar of the open note. */
   updateEditorPluginToolbar(): void;
+  runPluginCommand(command: PluginCommand): Promise<void>;
+  openPluginPanel(panel: PluginPanel): Promise<void>;
   /** Another view is shown, and the open panel names the note in it. */
   relabelPanel(): void;
   /** Takes a plan of the log back, or one change of it, and the open note follows. Answers what to tell. */

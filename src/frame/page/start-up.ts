@@ -71,8 +71,12 @@ async function start(): Promise<void> {
   });
   followSettings(["wikiName"], showWikiName);
   followSettings(["sync"], () => features.sync.updateTitlebarSync());
+  // A note has buttons of plugins, but the start page would wait while the back end looks for them.
+  const isHome = currentSlug() === "home";
+  if (!isHome) void features.plugins.refreshPluginUi();
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
+  if (isHome) void features.plugins.refreshPluginUi();
   afterNextFrame(endDesignTrial);
   // What can't be told now is told at the next start.
   tellOfNotesBeside().catch(() => {});

@@ -3,12 +3,11 @@ import { insertAtCursor } from "../../editor/page/open-text";
 import { handsRest } from "../../frame/page/attention";
 import { showMessageDialog } from "../../frame/page/dialogs/dialog";
 import { features } from "../../frame/page/features";
-import { type Command, runCommand } from "../../frame/page/menus/commands";
+import { runCommand } from "../../frame/page/menus/commands";
 import { showsOpenNote } from "../../frame/page/view-mode";
 import { t } from "../../i18n/page/i18n";
 import type { PluginCommand, PluginPanel } from "../common/records";
 import type { PluginHost } from "./plugin-host";
-import { pluginCommands, pluginPanels } from "./plugin-lists";
 import { showPluginNotice } from "./plugin-notice";
 import type { PluginHostErrorCode } from "./running-page";
 
@@ -25,30 +24,7 @@ const FAILURES = {
   BAD_ID: "badId",
 } as const satisfies Record<PluginHostErrorCode, string>;
 
-/** For the list of all commands of the window. */
-export function commandsOfPlugins(host: PluginHost): Command[] {
-  const commands = pluginCommands.map((command) => ({
-    ...namesOf(command),
-    id: `plugin:${command.pluginId}:${command.id}`,
-    title: () => command.title,
-    places: command.where,
-    run: () => runPluginCommand(host, command),
-  }));
-  const panels = pluginPanels.map((panel) => ({
-    ...namesOf(panel),
-    id: `panel:${panel.pluginId}:${panel.id}`,
-    title: () => t("app.palette.openPanel", { title: panel.title }),
-    run: () => openPanel(host, panel),
-  }));
-  return [...commands, ...panels];
-}
-
-const namesOf = ({ pluginName, description }: PluginCommand | PluginPanel) => ({
-  pluginName,
-  description: () => description,
-});
-
-async function runPluginCommand(host: PluginHost, command: PluginCommand): Promise<void> {
+export async function runPluginCommand(host: PluginHost, command: PluginCommand): Promise<void> {
   const { pluginId, id } = command;
   if (pluginId === TASKS && (id === "open" || id === "new-task")) {
     await runCommand(`panel:${TASKS}:tasks`);
@@ -100,7 +76,7 @@ async function outcomeOf(host: PluginHost, { pluginId, id, pluginName, title }: 
   }
 }
 
-async function openPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
+export async function openPluginPanel(host: PluginHost, panel: PluginPanel): Promise<void> {
   host.renewTheme();
   try {
     await host.openPanel(panel);

@@ -11,6 +11,7 @@ import { connectFeatures } from "../../frame/page/test-features";
 import { loadMainWindowPage } from "../../frame/page/test-page";
 import { setLanguage } from "../../i18n/page/i18n";
 import type { WrittenNote } from "../../wiki/common/records";
+import { wirePluginOffers } from "./plugin-offers";
 import { pluginFeatures, wirePlugins } from "./plugin-wiring";
 
 const backEnd = vi.hoisted(() => {
@@ -86,6 +87,7 @@ loadMainWindowPage();
 document.documentElement.dataset.theme = "light";
 setProject({ path: "/wiki", config: {} });
 connectFeatures({ views: { "note/": { classic: renderNote } }, plugins: pluginFeatures });
+wirePluginOffers();
 const host = wirePlugins(views, Promise.resolve());
 await pluginFeatures.refreshPluginUi();
 

@@ -4,10 +4,7 @@ import { vrelkaAPI } from "../../bridge/page/api";
 import type { ChildViews, JsonText } from "../../desktop/page/child-views";
 import { saveNow } from "../../editor/page/open-text";
 import type { PluginFeatures } from "../../frame/page/features";
-import { focusedElement } from "../../frame/page/focus";
-import { offerCommands } from "../../frame/page/menus/commands";
 import { openPalette } from "../../frame/page/menus/palette-commands";
-import { els } from "../../frame/page/state";
 import { getDateLocale, getLanguage, getPluginUiTexts, t } from "../../i18n/page/i18n";
 import type { PluginInvokeResult } from "../common/records";
 import { undoPluginPlan } from "./applied-plans";
@@ -16,11 +13,11 @@ import { settleOpenText } from "./open-text";
 import { createPanelDrawer, type PanelDrawer } from "./panel-drawer";
 import { collectPanelTheme } from "./panel-theme";
 import { wireApprovals } from "./plugin-approvals";
-import { commandsOfPlugins } from "./plugin-commands";
+import { openPluginPanel, runPluginCommand } from "./plugin-commands";
 import { followPluginEvents, tellSuspended, tellUnresponsive } from "./plugin-events";
 import { createPluginHost, type PluginHost } from "./plugin-host";
-import { findPanel, loadPluginLists, pluginDisplayName, pluginPanels } from "./plugin-lists";
-import { openPluginsMenu } from "./plugins-menu";
+import { findPanel, pluginDisplayName, pluginPanels } from "./plugin-lists";
+import { renewPluginOffers } from "./plugin-offers";
 import { updateEditorPluginToolbar } from "./toolbar-buttons";
 import { mayOfferWriting, offerWriting } from "./write-offer";
 
@@ -45,6 +42,8 @@ export const pluginFeatures: PluginFeatures = {
   updateEditorPluginToolbar,
   relabelPanel: () => drawer.relabel(),
   undoPluginPlan,
+  runPluginCommand: (command) => runPluginCommand(host, command),
+  openPluginPanel: (panel) => openPluginPanel(host, panel),
 };
 
 /** Called once, when the page loads; `started` completes when the page shows the wiki. */
@@ -74,17 +73,6 @@ export function wirePlugins(views: ChildViews, started: Promise<unknown>): Plugi
   pushLanguage();
   document.addEventListener("vrelka-wiki:language-changed", pushLanguage);
 
-  offerCommands(() => commandsOfPlugins(host));
-  const { titlebarPluginsBtn: button } = els;
-  let focusBefore: HTMLElement | null = null;
-  button.addEventListener("pointerdown", () => {
-    focusBefore = focusedElement();
-  });
-  button.addEventListener("click", (event) => {
-    event.stopPropagation();
-    void openPluginsMenu(button, focusBefore);
-    focusBefore = null;
-  });
   // After a renaming the view stays.
   window.addEventListener("vrelka:active-note-changed", () => drawer.relabel());
   followPluginEvents(host, refresh);
@@ -112,9 +100,7 @@ async function askBackEnd(id: string, method: string, given: JsonText) {
 /** Answers whether the back end gave the lists; without them everything stays as it is. */
 async function refresh(): Promise<boolean> {
   try {
-    const plugins = await loadPluginLists();
-    host.followList(plugins);
-    els.titlebarPluginsBtn.hidden = !plugins.some(({ status }) => status === "enabled");
+    host.followList(await renewPluginOffers());
   } catch (error) {
     console.error("Plugin-Anzeige konnte nicht aktualisiert werden:", error);
     return false;
