@@ -76,7 +76,7 @@ async function start(): Promise<void> {
   if (!isHome) void features.plugins.refreshPluginUi();
   // Draws the current route too. Drawing it here as well would fill the page twice.
   await refreshAll();
-  if (isHome) void features.plugins.refreshPluginUi();
+  if (isHome) afterNextFrame(() => void features.plugins.refreshPluginUi());
   afterNextFrame(endDesignTrial);
   // What can't be told now is told at the next start.
   tellOfNotesBeside().catch(() => {});
