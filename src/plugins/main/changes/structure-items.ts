@@ -2,7 +2,7 @@
 import { nameOf, parentOf } from "../../../basics/common/paths";
 import { foldTitle, titlesLinkedFrom } from "../../../editor/common/wikilink-refs";
 import { tMain } from "../../../i18n/main/i18n-main";
-import type { PlanWarning } from "../../common/records";
+import type { PlanPreview, PlanWarning } from "../../common/records";
 import { isCategoryBlockedOrContainsBlocked, isFolderBlocked } from "../calls/access-rules";
 import type { StructureAction } from "./plan-format";
 import { diffOf, type Planned, previewOf, type StructureItem, type WikiView } from "./plan-items";
@@ -38,25 +38,13 @@ function planNewCategory(
         : tMain("err.plan.lineCreateMain", { name }),
     ],
   );
-  return {
-    item: {
-      kind: "structure",
-      structure: true,
-      index,
-      type: action.type,
-      action,
-      relPath: path,
-      newPath: path,
-      title: name,
-      category: parent || tMain("err.plan.mainLevel"),
-      entryKind: "category",
-      summary: parent ? tMain("err.plan.summaryCreateSub") : tMain("err.plan.summaryCreateMain"),
-      diff: diffOf(preview),
-      warnings: [],
-      preview,
-      defaultChecked: true,
-    },
-  };
+  return plannedItem(action, index, parent, preview, {
+    relPath: path,
+    newPath: path,
+    title: name,
+    entryKind: "category",
+    summary: parent ? tMain("err.plan.summaryCreateSub") : tMain("err.plan.summaryCreateMain"),
+  });
 }
 
 function planExistingEntry(
@@ -73,28 +61,14 @@ function planExistingEntry(
     summary: string,
     after: string,
     fields: Partial<StructureItem> = {},
-  ): Planned<StructureItem> => {
-    const preview = previewOf([relPath], [after]);
-    return {
-      item: {
-        kind: "structure",
-        structure: true,
-        index,
-        type: action.type,
-        action,
-        relPath,
-        title,
-        category: parent || tMain("err.plan.mainLevel"),
-        entryKind: isNote ? "note" : "category",
-        summary,
-        diff: diffOf(preview),
-        warnings: [],
-        preview,
-        defaultChecked: true,
-        ...fields,
-      },
-    };
-  };
+  ): Planned<StructureItem> =>
+    plannedItem(action, index, parent, previewOf([relPath], [after]), {
+      relPath,
+      title,
+      entryKind: isNote ? "note" : "category",
+      summary,
+      ...fields,
+    });
 
   if (action.type === "move") {
     const { target } = action;
@@ -141,6 +115,31 @@ function planExistingEntry(
     ? tMain("err.plan.summaryRenameNote")
     : tMain("err.plan.summaryRenameCategory");
   return item(summary, newPath, { newPath, oldTitle: title, newTitle: newName });
+}
+
+function plannedItem(
+  action: StructureAction,
+  index: number,
+  parent: string,
+  preview: PlanPreview,
+  fields: Pick<StructureItem, "relPath" | "title" | "entryKind" | "summary"> &
+    Partial<StructureItem>,
+): Planned<StructureItem> {
+  return {
+    item: {
+      kind: "structure",
+      structure: true,
+      index,
+      type: action.type,
+      action,
+      category: parent || tMain("err.plan.mainLevel"),
+      diff: diffOf(preview),
+      warnings: [],
+      preview,
+      defaultChecked: true,
+      ...fields,
+    },
+  };
 }
 
 /** A category that holds anything hidden looks to the plugin as if it weren't there. */
