@@ -213,13 +213,22 @@ test("closes a page that hangs", async () => {
   await eventually(() => expect(window.destroyed).toBe(true));
 });
 
-test("gives the page a picture that is pasted", async () => {
+test.each([
+  ["a picture", ["image/png"], "image/png true", ""],
+  ["a text that has no other name", ["UTF8_STRING"], "", "Text"],
+  ["the text of cells that come with a picture", ["image/png", "UTF8_STRING"], "", "Text"],
+])("pastes %s", async (_what, types, files, text) => {
   const window = await open();
-  const owner = spawn("gjs", ["-c", CLIPBOARD_OWNER], { stdio: ["ignore", "pipe", "inherit"] });
+  const owner = spawn("gjs", ["-c", CLIPBOARD_OWNER, ...types], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
   await new Promise((resolve) => owner.stdout.once("data", resolve));
   await window.runScript("document.querySelector('textarea').focus()");
   window.runEditCommand("paste");
-  await eventually(async () => expect(await seen(window)).toContain("pasted image/png true"));
+  await eventually(async () => {
+    expect(await seen(window)).toContain(`pasted ${files}`);
+    expect(await window.runScript("document.querySelector('textarea').value")).toBe(text);
+  });
   owner.kill();
   window.destroy();
 });
@@ -229,7 +238,12 @@ imports.gi.versions.Gtk = "3.0";
 const { Gdk, GdkPixbuf, Gtk } = imports.gi;
 Gtk.init(null);
 const picture = GdkPixbuf.Pixbuf.new(GdkPixbuf.Colorspace.RGB, false, 8, 4, 4);
-Gtk.Clipboard.get_default(Gdk.Display.get_default()).set_image(picture);
+const owner = new Gtk.Invisible();
+const clipboard = Gdk.Atom.intern("CLIPBOARD", false);
+for (const type of ARGV) Gtk.selection_add_target(owner, clipboard, Gdk.Atom.intern(type, false), 0);
+owner.connect("selection-get", (_owner, data) => data.set_pixbuf(picture) || data.set_text("Text", -1));
+owner.realize();
+Gtk.selection_owner_set(owner, clipboard, Gdk.CURRENT_TIME);
 print("ready");
 Gtk.main();`;
 

@@ -107,9 +107,9 @@ const CASES: Record<string, [actions: string, source: string, expected: unknown]
   ],
   "a drag": [drag(PIECE, [20, 30, 40, 50, 60], PLACE), "events", ["dropped on place"]],
   "a click after a drag that nothing took": [
-    `${drag(PIECE, [20, 30, 40, 50, 60], TITLE)} sleep 3 ${FIRST_ROW} click 1`,
+    `${drag(PIECE, [20, 30, 40, 50, 60], TITLE)} sleep 3 click 1 ${FIRST_ROW} click 1`,
     "events",
-    ["clicked row 0"],
+    ["clicked title", "clicked row 0"],
   ],
   "a word here and one in another view": [
     `mousemove 60 ${FIELD} click 1 key a b mousemove 600 60 click 1 key c d`,

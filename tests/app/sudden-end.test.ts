@@ -1,6 +1,6 @@
 // What is typed and not saved yet when the application, or a part of it, ends without a word.
 import { type ChildProcess, execFileSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Key } from "selenium-webdriver";
@@ -111,6 +111,7 @@ test("a session bus that goes, and then the display", async () => {
   display?.kill();
   await hasEnded(application);
   expect(readNoteFile(application, NOTE)).toContain("Alles bleibt.");
+  expect(existsSync(join(application.folder, "config/vrelka-wiki/diagnostics"))).toBe(false);
 });
 
 test("the window host alone, when the note was changed elsewhere, and later the page alone", async () => {

@@ -31,6 +31,8 @@ export function chooseFile(
   chooser.set_modal(true);
   chooser.set_do_overwrite_confirmation(true);
   for (const filter of filters) chooser.add_filter(createFilter(filter));
+  // Without a folder it would begin in the one from which the application was started.
+  if (kind === "save") chooser.set_current_folder(documentsFolder());
   if (defaultPath) setStart(chooser, kind, defaultPath);
 
   return new Promise((resolve) => {
@@ -97,6 +99,9 @@ function createFilter({ name, extensions }: Filters[number]): Gtk.FileFilter {
   }
   return filter;
 }
+
+const documentsFolder = (): string =>
+  GLib.get_user_special_dir(GLib.UserDirectory.DIRECTORY_DOCUMENTS) ?? GLib.get_home_dir();
 
 function setStart(chooser: Gtk.FileChooserNative, kind: FileKind, path: string): void {
   if (GLib.file_test(path, GLib.FileTest.IS_DIR)) {

@@ -88,11 +88,14 @@ declare module "gi://GLib" {
       recursiveUnpack(): unknown;
     }
     const FileTest: { EXISTS: number; IS_DIR: number };
+    const UserDirectory: { DIRECTORY_DOCUMENTS: number };
     function dgettext(domain: string, text: string): string;
     function file_get_contents(path: string): [boolean, Uint8Array];
     function file_test(path: string, test: number): boolean;
     function filename_to_uri(path: string, host: null): string;
+    function get_home_dir(): string;
     function get_user_config_dir(): string;
+    function get_user_special_dir(directory: number): string | null;
     function getenv(name: string): string | null;
     function path_get_basename(path: string): string;
     function path_get_dirname(path: string): string;
@@ -180,6 +183,7 @@ declare module "gi://Gio" {
     const DBusCallFlags: { NO_AUTO_START: number };
     class DBusConnection {
       exit_on_close: boolean;
+      is_closed(): boolean;
       call(
         name: string,
         path: string,

@@ -31,6 +31,9 @@ export function completeLateDrags(view: Gtk.Widget, onLate: () => void): void {
     end = { moved, released: event.copy() };
     return false;
   });
+  // Otherwise it slides back, and what it was shown in stays there and swallows clicks, for as long as the
+  // script engine remembers the drag that it was told of.
+  view.connect("drag-failed", () => true);
   view.connect("drag-begin", (_view, drag: Gdk.DragContext) => {
     if (isButtonHeld(view)) return;
     onLate();

@@ -33,19 +33,21 @@ export function completeFileEvents(askHost: AskHost): void {
   });
   addListener("paste", (event) => {
     const given = event.clipboardData;
-    // Text wins over a picture of it.
-    if (!event.isTrusted || !given || given.types.includes("text/plain")) return;
+    // Text wins over a picture of it. Among the types it is missing where a program gives it another name.
+    if (!event.isTrusted || !given || given.getData("text/plain")) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     const clipboardData = copyTexts(given);
     const { target } = event;
-    void askHost({ kind: "pasted-files" })
-      .then(fetchFiles)
-      .then((files) => {
-        for (const file of files) clipboardData.items.add(file);
-        const init = { clipboardData, bubbles: true, cancelable: true, composed: true };
-        target?.dispatchEvent(new ClipboardEvent("paste", init));
-      });
+    void askHost({ kind: "pasted-text" }).then(async (answer) => {
+      const text = String(answer);
+      if (text) clipboardData.setData("text/plain", text);
+      const files = text ? [] : await askHost({ kind: "pasted-files" }).then(fetchFiles);
+      for (const file of files) clipboardData.items.add(file);
+      const init = { clipboardData, bubbles: true, cancelable: true, composed: true };
+      const isLeftToEngine = target?.dispatchEvent(new ClipboardEvent("paste", init));
+      if (text && isLeftToEngine) document.execCommand("insertText", false, text);
+    });
   });
 }
 

@@ -12,3 +12,6 @@ export function sessionBus(): Gio.DBusConnection {
   bus.exit_on_close = false;
   return bus;
 }
+
+/** The bus ends with the session, and the engine's processes end with the bus. */
+export const isSessionOver = (): boolean => bus?.is_closed() ?? false;

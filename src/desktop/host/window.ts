@@ -15,6 +15,7 @@ import type {
 import { useActivationToken } from "./activation";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
+import { readTextBesidePicture } from "./clipboard";
 import { watchCloseButton } from "./close-button";
 import { watchKeysForHangingPage } from "./hanging-page";
 import { isButtonHeld } from "./held-button";
@@ -26,6 +27,7 @@ import { restrictPage } from "./page-rules";
 import { printToPdf } from "./print";
 import { tellPage } from "./relay-world";
 import { isWayland } from "./screens";
+import { isSessionOver } from "./session-bus";
 import { setSpellCheckLanguages } from "./spelling";
 import { toWindowPixels } from "./text-scale";
 import { webProcessOf } from "./web-process";
@@ -199,7 +201,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
     });
     view.connect("web-process-terminated", (_view, reason) => {
       const name = TERMINATION_REASONS[reason];
-      if (name) emit("page-crashed", name);
+      if (name) emit("page-crashed", isSessionOver() ? "clean-exit" : name);
     });
     view.connect("notify::is-web-process-responsive", () => {
       if (!view.is_web_process_responsive) emit("unresponsive");
@@ -213,6 +215,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
 
   function answerPage(request: WindowRequest): unknown {
     if (request.kind === "dropped-files") return incoming.takeDropped();
+    if (request.kind === "pasted-text") return readTextBesidePicture();
     if (request.kind === "pasted-files") return incoming.takePasted();
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();

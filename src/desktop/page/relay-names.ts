@@ -43,6 +43,8 @@ export type WindowRequest =
   | { kind: "close-place"; place: ClosePlace }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
+  /** Answers the text that the engine hides because a picture lies beside it, or an empty one. */
+  | { kind: "pasted-text" }
   /** Both answer `OfferedFile[]`. */
   | { kind: "dropped-files" }
   | { kind: "pasted-files" };
