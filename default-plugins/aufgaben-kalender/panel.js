@@ -123,10 +123,13 @@ function groupTasks() {
   const overdue = open.filter(({ due }) => due && due < today());
   const done = byId("showDone").checked ? wanted.filter((task) => !isOpen(task)) : [];
   const on = (day) => open.filter(({ due }) => due === day);
+  const undated = { title: t("noDate"), tasks: open.filter(({ due }) => !due) };
   if (view === "month") {
+    const isToday = selectedDay === today();
     return [
-      ...(selectedDay === today() ? [{ title: t("overdue"), tasks: overdue, isLate: true }] : []),
+      ...(isToday ? [{ title: t("overdue"), tasks: overdue, isLate: true }] : []),
       { title: nameGroup(selectedDay), tasks: on(selectedDay), isAlwaysShown: true },
+      ...(isToday ? [undated] : []),
       { title: t("done"), tasks: done.filter(({ due }) => due === selectedDay) },
     ];
   }
@@ -134,7 +137,7 @@ function groupTasks() {
   return [
     { title: t("overdue"), tasks: overdue, isLate: true },
     ...[...days].sort().map((day) => ({ title: nameGroup(day), tasks: on(day) })),
-    { title: t("noDate"), tasks: open.filter(({ due }) => !due) },
+    undated,
     { title: t("done"), tasks: done },
   ];
 }

@@ -118,6 +118,8 @@ test("tasks are ticked, dated and added from the calendar, and stand so in their
     return lastChange.then(() => byId("notice").hidden);`);
   expect(isQuiet, "a change that was taken back at once is no failure").toBe(true);
 
+  // It has no date.
+  await taskNamed("Rate 1");
   await click("#list");
   await click("#tag");
   await click(".drop-down > :last-child");

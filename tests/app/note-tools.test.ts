@@ -150,6 +150,7 @@ test("a table is inserted and edited without the mouse", async () => {
   await focusIn(".table-picker .table-grid");
   await press(Key.ARROW_RIGHT, Key.ARROW_RIGHT, Key.ENTER);
   await isGone(".table-picker");
+  await press("Darunter.");
   const table = await find("#previewContainer table");
   await application.driver.executeScript("arguments[0].focus()", table);
   await press(Key.ENTER);
@@ -158,11 +159,13 @@ test("a table is inserted and edited without the mouse", async () => {
   await press(Key.TAB, "3");
   await run(`document.querySelector('[data-action="apply"]').click()`);
   await isGone(".table-editor-modal");
-  expect((await savedText()).trimEnd().split("\n").slice(-4)).toEqual([
+  expect((await savedText()).trimEnd().split("\n").slice(-6)).toEqual([
     "| Sorte       | Spalte 2 |",
     "| ----------- | -------- |",
     "| Zelle       | Zelle    |",
     "| rot \\| gelb | 3        |",
+    "",
+    "Darunter.",
   ]);
 
   // A key that comes before the preview shows the new table only has that drawn.

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -62,6 +63,20 @@ test("what is typed is shown beside the text and saved below the note's front ma
   expect(body).toBe("# Rosen\nIm Mai.\n- [x] Schneiden\n");
   expect(frontMatter).toContain("eigenes: bleibt");
   expect(frontMatter).not.toMatch(/modified: "?2025/);
+});
+
+test("who goes from reading to writing can type at once", async () => {
+  const { click } = application;
+  await click('[data-mode="preview"]');
+  await click('[data-mode="editor"]');
+  await type("Im Mai.");
+  await shows(".cm-content", "Im Mai.");
+});
+
+test("inline code written with a dead key, as on German keyboards, leaves no mark behind", async () => {
+  const mark = ["key", "dead_grave", "space"];
+  execFileSync("xdotool", [...mark, "type", "--args", "1", "code", ...mark, "type", " hier"]);
+  await shows(".cm-content", "`code` hier- [ ]");
 });
 
 test("text that another program has written is not overwritten, and typed text is kept", async () => {

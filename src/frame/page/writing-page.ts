@@ -6,7 +6,7 @@ import { type Work, workInTurns } from "../../basics/common/steps";
 import { countTextInSteps, type TextCounts } from "../../editor/common/markdown-text";
 import type { NoteIndexEntry } from "../../editor/common/note-index";
 import type { EditorCursorPosition } from "../../editor/page/editor";
-import { setSyncScrollEnabled } from "../../editor/page/open-text";
+import { focusEditor, setSyncScrollEnabled } from "../../editor/page/open-text";
 import { countLabel, type MessageKey, t } from "../../i18n/page/i18n";
 import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
@@ -94,6 +94,7 @@ export function createViewControls({ isRemembered }: { isRemembered: boolean }):
     if (!mode) return;
     setViewMode(mode);
     applyViewMode();
+    if (mode !== "preview") focusEditor();
     remember("viewMode", mode);
   });
   const syncScroll = element(

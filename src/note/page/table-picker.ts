@@ -20,7 +20,8 @@ export function buildMarkdownTable(columns: number, rows = 1): string {
     line(() => "---"),
     ...Array.from({ length: rows }, () => line(() => t("editor.tableCell"))),
   ];
-  return `\n\n${lines.join("\n")}\n`;
+  // What is written right below a table becomes a row of it.
+  return `\n\n${lines.join("\n")}\n\n`;
 }
 
 export function showTablePicker(place: PopoverPlace): void {

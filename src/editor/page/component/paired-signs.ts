@@ -1,7 +1,7 @@
 // Closes what is opened by typing: brackets, quotes and the marks of Markdown.
 import { closeBrackets, closeBracketsKeymap } from "@codemirror/autocomplete";
 import { EditorState, type Extension, Prec, StateField, type Transaction } from "@codemirror/state";
-import { keymap } from "@codemirror/view";
+import { EditorView, keymap } from "@codemirror/view";
 
 const BRACKETS = ["(", "[", "{"];
 const MARKS = ['"', "`"];
@@ -29,7 +29,26 @@ const withdrawPartner = EditorState.transactionFilter.of((transaction) => {
   return partners.length > 0 ? [transaction, { changes: partners, sequential: true }] : transaction;
 });
 
+/**
+ * The engine shows the mark of a dead key, as on German keyboards, and takes it back before it writes it. Of
+ * two equal marks the component would lose the partner, whose place the written one is to take.
+ */
+const keepPartner = EditorView.inputHandler.of((view, from, to, insert) => {
+  const { main, ranges } = view.state.selection;
+  const losesPartner =
+    view.compositionStarted &&
+    insert === "" &&
+    ranges.length === 1 &&
+    from === main.head &&
+    MARKS.some((mark) => view.state.sliceDoc(from - 1, to) === mark + mark);
+  if (losesPartner) {
+    view.dispatch({ changes: { from: from - 1, to: from }, userEvent: "input.type.compose" });
+  }
+  return losesPartner;
+});
+
 export const pairedSigns: Extension = [
+  keepPartner,
   closeBrackets(),
   Prec.high(keymap.of(closeBracketsKeymap)),
   EditorState.languageData.of((state, position) => [
