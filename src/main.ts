@@ -127,7 +127,7 @@ export async function startBackEnd(beginning: Beginning): Promise<void> {
     getMainWindow: () => shell.mainWindow,
     getWizardWindow: () => shell.wizardWindow,
     isAppLocked: () => shell.appLocked,
-    requireOpenWiki: () => requireOpenWiki(shell.currentProject),
+    requireOpenWiki: (mayBeAway) => requireOpenWiki(shell.currentProject, mayBeAway),
     describeFailure,
   });
   const backups = connectBackups(() => shell);

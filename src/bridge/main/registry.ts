@@ -32,8 +32,8 @@ export interface RequestSurroundings {
   getMainWindow(): DesktopWindow | undefined;
   getWizardWindow(): DesktopWindow | undefined;
   isAppLocked(): boolean;
-  /** The folder of the open wiki; raises an error when there is none. */
-  requireOpenWiki(): string;
+  /** The folder of the open wiki; raises an error when there is none, and when it is gone unless it `mayBeAway`. */
+  requireOpenWiki(mayBeAway?: boolean): string;
   /** Without it a page gets the message of the error. */
   describeFailure?(error: unknown): FailureDescription;
 }
@@ -75,11 +75,15 @@ export const askingWindow: ArgumentRule<DesktopWindow> = () => {
 
 interface CheckedRequest {
   check<Values extends unknown[]>(rules: ArgumentRules<Values>): Values;
-  requireOpenWiki(): string;
+  requireOpenWiki(mayBeAway?: boolean): string;
 }
 
 type Work<Values extends unknown[], Value> = (...values: Values) => Value | Promise<Value>;
 type Options<Value> = Pick<Answer<NoInfer<Value>>, "whileLocked">;
+interface WikiOptions<Value> extends Options<Value> {
+  /** For what can wait until the wiki's drive is back. */
+  mayBeAway?: boolean;
+}
 
 /** The main window and the set-up window. */
 export const fromAnyWindow = answersTo("any");
@@ -90,14 +94,14 @@ export const fromWizard = answersTo("wizard");
 export function inWiki<Values extends unknown[], Value>(
   rules: ArgumentRules<Values>,
   work: Work<[projectPath: string, ...Values], Value>,
-  options?: Options<Value>,
+  { mayBeAway, ...options }: WikiOptions<Value> = {},
 ): Answer<Value> {
   return {
     ...options,
     sender: "main",
     run({ check, requireOpenWiki }) {
       const values = check(rules);
-      return work(requireOpenWiki(), ...values);
+      return work(requireOpenWiki(mayBeAway), ...values);
     },
   };
 }

@@ -16,7 +16,7 @@ const keptDraft: ArgumentRule<KeptDraft> = (value) => {
 export const INCOMING_REQUESTS: AnswersTo<`incoming:${string}`> = {
   "incoming:list": inWiki([], loadIncoming),
   "incoming:get": inWiki([anyValue], getIncomingWithDraft),
-  "incoming:keepDraft": inWiki([text("id"), keptDraft], keepIncomingDraft),
+  "incoming:keepDraft": inWiki([text("id"), keptDraft], keepIncomingDraft, { mayBeAway: true }),
   "incoming:receiveWebClip": inWiki([anyValue], receiveWebClip),
   "incoming:getImagePreview": inWiki([anyValue], getIncomingImagePreview),
   "incoming:delete": inWiki([anyValue], deleteIncoming),

@@ -110,7 +110,10 @@ test("dropped Markdown files become notes, also after one that fails", async () 
     return { relPath: `${category}/${title}.md` };
   });
   const files = ["a.md", "b.txt", "c.MARKDOWN"].map((name) => {
-    return Object.assign(new File([], name), { text: async () => `# ${name}` });
+    // As older programs wrote it.
+    const bytes = Buffer.from("# Größe", "latin1");
+    const text = async () => String(bytes);
+    return Object.assign(new File([], name), { text, arrayBuffer: async () => bytes });
   });
   expect(send("dragover", "A", 0, files)).toBe(false);
   expect(send("dragover", "C/S/U", 0, files)).toBe(false);
@@ -121,5 +124,5 @@ test("dropped Markdown files become notes, also after one that fails", async () 
   document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
   await vi.waitFor(() => expect(fs.listTree).toHaveBeenCalled());
   expect(fs.createNote.mock.calls.map(([, title]) => title)).toEqual(["a", "c"]);
-  expect(fs.writeNote).toHaveBeenCalledExactlyOnceWith("A/S/c.md", "# c.MARKDOWN");
+  expect(fs.writeNote).toHaveBeenCalledExactlyOnceWith("A/S/c.md", "# Größe");
 });

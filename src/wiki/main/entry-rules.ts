@@ -1,7 +1,9 @@
 // What the user has laid down for entries outside the wiki's folder, by path or by tag, holds for every new
 // path and tag as well. It does so before an entry gets them, so that nobody finds it without.
+import { readdirSync } from "node:fs";
 import { messageOf } from "../../basics/common/errors";
 import { ownValue } from "../../basics/common/objects";
+import { nameOf, parentOf } from "../../basics/common/paths";
 import type { ProjectConfig } from "../common/records";
 import { readProjectConfig } from "./project";
 import { readTrashIndex, trashDirOf } from "./trash-index";
@@ -79,7 +81,10 @@ const lies = (projectPath: string, relPath: string) =>
 /** Also by what would come back there from the trash, or from a device that knows a category by its old name. */
 function isTaken(projectPath: string, relPath: string): boolean {
   try {
-    if (lies(projectPath, relPath)) return true;
+    // Rules don't tell letter case.
+    const fold = (name: string) => name.normalize("NFC").toLowerCase();
+    const siblings = readdirSync(resolveSafe(projectPath, parentOf(relPath)));
+    if (siblings.some((name) => fold(name) === fold(nameOf(relPath)))) return true;
     const server = ownValue(ownValue(readProjectConfig(projectPath), "sync"), "url");
     if (server && !isNoteName(relPath)) return true;
     const trashed = readTrashIndex(trashDirOf(projectPath)).values();

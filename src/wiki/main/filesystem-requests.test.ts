@@ -10,6 +10,7 @@ import { filesystemRequests } from "./filesystem-requests";
 import { readNoteRaw } from "./note-files";
 import { requireOpenWiki as requireWiki } from "./project";
 import { createTestWiki, note, type TestWiki } from "./test-wiki";
+import { saveUnsavedText } from "./unsaved-text";
 import { finishChanges } from "./write-order";
 
 const CONFIG = ".wiki-config.json";
@@ -23,7 +24,8 @@ beforeEach(() => {
   wiki = createTestWiki({ [CONFIG]: "{}" });
   projectPath = wiki.path;
   isSyncing = false;
-  const requireOpenWiki = () => requireWiki({ path: projectPath, config: {} });
+  const requireOpenWiki = (mayBeAway?: boolean) =>
+    requireWiki({ path: projectPath, config: {} }, mayBeAway);
   const answers = filesystemRequests({
     requireOpenWiki,
     openFolder: async () => {},
@@ -329,4 +331,13 @@ test("changes of many notes wait for no sync, and without an open wiki only temp
   projectPath = null;
   await expect(request("fs:listTree")).rejects.toThrow(tMain("err.noProject"));
   expect(await request("fs:resolveTemplateVariables", "{title}!", "Idee")).toBe("Idee!");
+});
+
+test("what is typed while the wiki's drive is away waits for it", async () => {
+  wiki.write("A/n.md", "Text");
+  renameSync(wiki.path, `${wiki.path}-away`);
+  const typing = request("fs:keepUnsavedText", "A/n.md", "Text und mehr", null);
+  await typing.finally(() => renameSync(`${wiki.path}-away`, wiki.path));
+  saveUnsavedText();
+  expect(wiki.read("A/n.md")).toContain("Text und mehr");
 });

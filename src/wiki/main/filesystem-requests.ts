@@ -239,6 +239,7 @@ export function filesystemRequests({
         optional(text("version", { mayBeEmpty: true })),
       ],
       keepUnsavedText,
+      { mayBeAway: true },
     ),
     "fs:forgetUnsavedText": fromMainWindow([], forgetUnsavedText),
     "fs:listNotesBeside": inWiki([], listNotesBeside, { whileLocked: () => [] }),

@@ -35,9 +35,9 @@ export function requireOpenPath({ path }: OpenProject): string {
 }
 
 /** The same, for whatever reads or changes it. */
-export function requireOpenWiki(project: OpenProject): string {
+export function requireOpenWiki(project: OpenProject, mayBeAway = false): string {
   const path = requireOpenPath(project);
-  requireWikiFolder(path);
+  if (!mayBeAway) requireWikiFolder(path);
   return path;
 }
 

@@ -62,6 +62,13 @@ test.each<[string, (application: Application) => Promise<unknown>]>([
   ["a moved category", ({ request }) => request("fs:moveEntry", "Haus/Geld", "")],
   ["a note", ({ request }) => request("fs:renameEntry", DIARY, "Montag")],
   [
+    "a category beside one that differs in the case of letters",
+    ({ wiki, request }) => {
+      wiki.write("Haus/geld/Liste.md", "offen");
+      return request("fs:renameEntry", "Haus/geld", "Finanzen");
+    },
+  ],
+  [
     "many notes, and back",
     async ({ request }) => {
       const snapshot = await request("fs:collectNoteSnapshots", DIARIES);
