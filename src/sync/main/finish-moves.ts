@@ -102,7 +102,7 @@ async function findRewritten(
   return moves;
 }
 
-function readDatedNote(place: string): { time: string; body: string } | undefined {
+export function readDatedNote(place: string): { time: string; body: string } | undefined {
   try {
     const { frontmatter, body, damage } = readNoteRaw(place);
     const time = damage ? undefined : exactTimeOf(frontmatter.created);

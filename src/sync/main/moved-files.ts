@@ -15,6 +15,8 @@ export interface Moves {
   files: PathMove[];
   /** Those that have moved whole, the inner ones first. */
   folders: PathMove[];
+  /** What else is new on this side. */
+  others: string[];
 }
 
 export interface KnownFile<Mark> {
@@ -52,7 +54,12 @@ export function findMoves(
     (path, size) => `${size - sizeOfNames(path)} ${extname(path)}`,
   ]);
   const all = [...early, ...moved];
-  return { files: all, folders: findMovedFolders(side, files, missing, all) };
+  const targets = new Set(all.map(({ newRelPath }) => newRelPath));
+  return {
+    files: all,
+    folders: findMovedFolders(side, files, missing, all),
+    others: arrived.map(({ path }) => path).filter((path) => !targets.has(path)),
+  };
 }
 
 /**

@@ -17,7 +17,7 @@ import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
 import { isContained } from "./conflict-difference";
-import { holdSameText, removeEmptyFolder } from "./finish-moves";
+import { holdSameText, readDatedNote, removeEmptyFolder } from "./finish-moves";
 import {
   downloadVerified,
   FILE_REFUSALS,
@@ -65,7 +65,10 @@ export interface SyncPlace {
   /** Where another device has moved files, by their old paths. */
   moved: ReadonlyMap<string, string>;
   /** The same for what has moved here. */
-  movedHere: ReadonlyMap<string, string>;
+  movedHere: Map<string, string>;
+  /** What else is new on the server, and what is new here. */
+  arrived: readonly string[];
+  arrivedHere: readonly string[];
   /** Hears each text that comes from the server before it is written. */
   onText?: ((relPath: string, content: Buffer) => Promise<void>) | undefined;
 }
@@ -115,28 +118,75 @@ export async function carryOut(
  * lost by that, or it stays a conflict.
  */
 function joinMoved(place: SyncPlace, file: SyncFile): Outcome | null {
-  const newPath = place.moved.get(file.path);
-  if (!newPath || file.remote || !isLocalUnchanged(place, file)) return null;
+  if (file.remote || !isNoteName(file.path) || !isLocalUnchanged(place, file)) return null;
   const path = resolveSyncLocalPath(place.projectPath, file.path);
-  if (!isNoteName(path) || !takeIn(place, newPath, readFileSync(path))) return null;
+  const content = readFileSync(path);
+  const newPath = place.moved.get(file.path) ?? findRetitled(place, place.arrived, file, content);
+  if (!newPath || !takeIn(place, newPath, content)) return null;
   rmSync(path);
   return { entry: null, movedTo: newPath, rewritten: newPath, action: "delete-local" };
 }
 
 /** The other way round. The server's text goes once the server has it at the new place too. */
-async function joinMovedHere(place: SyncPlace, file: SyncFile): Promise<Outcome | null> {
+async function joinMovedHere(
+  place: SyncPlace,
+  file: SyncFile,
+  isRepeated = false,
+): Promise<Outcome | null> {
   const { path, remotePath, remote } = file;
-  const newPath = place.movedHere.get(path);
-  if (!newPath || file.local || !remote || isOversizedRemote(remote)) return null;
+  const { client, movedHere, arrivedHere } = place;
+  if (!movedHere.has(path) && arrivedHere.length === 0) return null;
+  if (file.local || !remote || remote.isFolder || isOversizedRemote(remote)) return null;
   if (!isNoteName(path)) return null;
-  const content = await downloadVerified(place.client, remotePath, remote);
+  // The other device may have gone on writing.
+  const again = (current: RemoteState | null) =>
+    isRepeated ? null : joinMovedHere(place, { ...file, remote: current }, true);
+  let content: Buffer;
+  try {
+    content = await downloadVerified(client, remotePath, remote);
+  } catch (error) {
+    const current = await readRemoteState(client, remotePath);
+    if (isSameState(current, remote)) throw error;
+    return again(current);
+  }
+  const newPath = movedHere.get(path) ?? findRetitled(place, arrivedHere, file, content);
+  if (!newPath) return null;
+  movedHere.set(path, newPath);
   await place.onText?.(newPath, content);
   if (!isLocalUnchanged(place, file)) return null;
   const taken = takeIn(place, newPath, content);
   if (taken === "new") return { entry: file.entry, rewritten: newPath };
   if (taken !== "known") return null;
-  if (!(await removeRemoteFile(place.client, remotePath, remote))) return null;
+  if (!(await removeRemoteFile(client, remotePath, remote))) {
+    return again(await readRemoteState(client, remotePath));
+  }
   return { entry: null, action: "delete-remote" };
+}
+
+/**
+ * The title of a note can hold what no file name can, and then its size doesn't tell where it has moved. Its text
+ * does, which is as long there as when both sides were last the same.
+ */
+function findRetitled(
+  { projectPath }: SyncPlace,
+  arrived: readonly string[],
+  { entry }: SyncFile,
+  content: Buffer,
+): string | undefined {
+  try {
+    const { stored, body } = parseNoteText(String(content));
+    const time = exactTimeOf(stored.created);
+    if (!time) return undefined;
+    const length = Number(entry?.localSize) - content.length + Buffer.byteLength(body);
+    const same = arrived.filter((path) => {
+      const note = readDatedNote(resolveSyncLocalPath(projectPath, path));
+      return note?.time === time && Buffer.byteLength(note.body) === length;
+    });
+    // Some programs give many notes the same time.
+    return same.length === 1 ? same[0] : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Only what holds all that stands there, and nothing but a name and a category apart from that. */

@@ -197,42 +197,63 @@ describe("any server", () => {
   test("what is written in a note follows it to where another device has moved it meanwhile", async () => {
     const note = (place: string, n: number, text: string) =>
       `---\ncategory: ${place}\ncreated: 2026-12-31T10:00:00.00${n}Z\n---\n${text}\n`;
-    const one = newWiki({ "Alt/a.md": note("Alt", 1, "a"), "Alt/b.md": note("Alt", 2, "b") });
+    const one = newWiki({
+      "Alt/a.md": note("Alt", 1, "a"),
+      "Alt/b.md": note("Alt", 2, "b"),
+      "Alt/c.md": note("Alt", 3, "c"),
+    });
     const other = newWiki();
     await sync(one);
     await sync(other);
     write(one, "Neu und anders/a.md", note("Neu und anders", 1, "a"));
     write(one, "Neu und anders/b.md", note("Neu und anders", 2, "b, von eins"));
+    // No name of a file tells how long its title is.
+    const retitled = (text: string) => note('Neu\ntitle: "Was: wo?"', 3, text);
+    write(one, "Neu/Was wo.md", retitled("c"));
     rmSync(join(one, "Alt"), { recursive: true });
     write(other, "Alt/a.md", note("Alt", 1, "a\nund mehr"));
     write(other, "Alt/b.md", note("Alt", 2, "b, von zwei"));
+    write(other, "Alt/c.md", note("Alt", 3, "c\nund mehr"));
     await sync(one);
     const { conflicts } = await sync(other);
     // Both have changed this line.
     expect(conflicts.map(({ relPath }) => relPath)).toEqual(["Alt/b.md"]);
     await sync(one);
     const joined = note("Neu und anders", 1, "a\nund mehr");
-    for (const wiki of [one, other]) expect(notesOf(wiki)["Neu und anders/a.md"]).toBe(joined);
-    expect(Object.keys(notesOf(other))).toHaveLength(3);
+    for (const wiki of [one, other]) {
+      expect(notesOf(wiki)["Neu und anders/a.md"]).toBe(joined);
+      expect(notesOf(wiki)["Neu/Was wo.md"]).toBe(retitled("c\nund mehr"));
+    }
+    expect(Object.keys(notesOf(other))).toHaveLength(4);
     expect(readdirSync(other)).not.toContain(".wiki-trash");
   });
 
-  test("what another device writes in a note that has moved here meanwhile comes to the new place", async () => {
-    const note = (place: string, text: string) =>
-      `---\ncategory: ${place}\ncreated: 2026-12-31T10:00:00.001Z\n---\n${text}\n`;
+  test.each([
+    ["a", "a"],
+    ["Was wo", '"Was: wo?"'],
+  ])("what others write in a note that is called %s here comes there", async (name, title) => {
+    const note = (place: string, text: string, title = "a") =>
+      `---\ntitle: ${title}\ncategory: ${place}\ncreated: 2026-12-31T10:00:00.001Z\n---\n${text}\n`;
     const one = newWiki({ "Alt/a.md": note("Alt", "a") });
     const other = newWiki();
     await sync(one);
     await sync(other);
     write(one, "Alt/a.md", note("Alt", "a\nund mehr"));
-    renameSync(join(other, "Alt"), join(other, "Neu und anders"));
-    write(other, "Neu und anders/a.md", note("Neu und anders", "a"));
+    rmSync(join(other, "Alt"), { recursive: true });
+    write(other, `Neu und anders/${name}.md`, note("Neu und anders", "a", title));
     await sync(one);
+    server.onRequest = async ({ method }) => {
+      if (method !== "GET") return;
+      server.onRequest = undefined;
+      write(one, "Alt/a.md", note("Alt", "a\nund mehr\nund noch mehr"));
+      await sync(one);
+    };
     expect((await sync(other)).conflicts).toEqual([]);
     await sync(one);
-    const joined = { "Neu und anders/a.md": note("Neu und anders", "a\nund mehr") };
+    const text = note("Neu und anders", "a\nund mehr\nund noch mehr", title);
+    const joined = { [`Neu und anders/${name}.md`]: text };
     expect([notesOf(one), notesOf(other)]).toEqual([joined, joined]);
-    expect([one, other].flatMap((wiki) => readdirSync(wiki))).not.toContain(".wiki-trash");
+    expect(readdirSync(other)).not.toContain(".wiki-trash");
   });
 
   test("another server folder deletes nothing", async () => {

@@ -145,6 +145,8 @@ export async function performSyncAll(
     sent,
     moved,
     movedHere: new Map(here.files.map((move) => [move.oldRelPath, move.newRelPath])),
+    arrived: there.others,
+    arrivedHere: here.others,
     onText: followTexts?.(projectPath),
   };
   const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };

@@ -166,6 +166,23 @@ test("an automatic sync without a stored password gets the one that is typed", a
   expect(input("syncModalAuto").checked).toBe(true);
 });
 
+test("a first sync that breaks off leaves the password that the server has accepted", async () => {
+  syncApi.getSettings.mockResolvedValueOnce({ ...view, hasSavedPassword: false });
+  await openSyncSettingsModal();
+  type("syncModalPass", "geheim");
+  for (const done of [0, 1]) {
+    expect(syncApi.savePassword).not.toHaveBeenCalled();
+    syncApi.syncAll.mockImplementationOnce(async () => {
+      applySyncStatus({ ...IDLE, state: "syncing", progress: { done, total: 9 } } as SyncStatus);
+      throw new Error(`Kein Netz nach ${done}`);
+    });
+    action("syncall").click();
+    await vi.waitFor(() => expect(statusLine()).toBe(`Kein Netz nach ${done}`));
+    await vi.waitFor(() => expect(action("syncall").getAttribute("aria-disabled")).toBe("false"));
+  }
+  expect(syncApi.savePassword).toHaveBeenCalledWith("geheim");
+});
+
 test("asks for another password where the server refuses the stored one", async () => {
   const refused = { ...IDLE, state: "error", lastError: "Abgelehnt.", needsPassword: true };
   syncApi.getStatus.mockResolvedValueOnce(refused as SyncStatus);
