@@ -23,8 +23,9 @@ export interface Callout {
 
 const CALLOUT_KINDS = ["note", "tip", "warning", "danger", "abstract", "example", "info"];
 const CALLOUT_LINE = /^>\s*\[!(\w+)\]\s*(.*)$/;
-const DISPLAY_FORMULA = /\$\$([\s\S]+?)\$\$/g;
-const INLINE_FORMULA = /(?<![\\$])\$(?!\s)((?:\\.|[^$\\\n])+)(?<!\s)\$(?!\d)/g;
+// Longer ones would stop the window, and are no formulas: much text can stand between two prices.
+const DISPLAY_FORMULA = /\$\$([\s\S]{1,5000}?)\$\$/g;
+const INLINE_FORMULA = /(?<![\\$])\$(?!\s)((?:\\.|[^$\\\n]){1,5000})(?<!\s)\$(?!\d)/g;
 
 /** Keeps every line and its quote markers, so that quotes and callouts are still found. */
 export function protectCodeToPlaceholders(text: string, placeholders: Placeholders): string {

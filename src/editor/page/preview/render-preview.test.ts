@@ -122,6 +122,9 @@ describe("links, formulas and marks", () => {
     const preview = show("```kanban $&\n- [ ] $1 $`\n```\n\n> $$\n> a > b\n> $$");
     expect(texts(preview, ".diagramm-title, .kanban-card-text")).toEqual(["$&", "$1 $`"]);
     expect(preview.querySelector(".math-a11y")?.ariaLabel).toBe("a > b");
+    const text = "Ein *Satz*.\n\n".repeat(500);
+    const formulas = show(`5 $$\n\n${text}7 $$\n\n$$${"x+".repeat(2000)}x$$`);
+    expect(formulas.querySelectorAll("em, .math-a11y")).toHaveLength(501);
   });
 
   it("tells formulas from the dollar signs of a link and from the rows of a table", () => {
