@@ -243,9 +243,11 @@ test("calm clicks grant no rights", async () => {
   const agree = await switchOn();
   await clickCalmly(agree);
   await find("button.primary:enabled");
-  comeAndClick(agree);
+  // Long enough to read it.
+  await delay(3500);
+  click(agree);
   await driver.switchTo().window(main);
-  await wait(isOn, "who goes there agrees");
+  await wait(isOn, "who has read it agrees, wherever the pointer was");
 });
 
 test("stopped plugins stay stopped, also when another wiki has loaded the page anew", async () => {

@@ -3,6 +3,8 @@
 
 /** A hand trembles. */
 const TREMBLING_PX = 20;
+/** Nobody who clicks in time with something rests for so long; who reads does. */
+const READING_MS = 3000;
 
 const PANEL = ".plugin-panel-body";
 
@@ -30,23 +32,33 @@ function followPointer({ target, screenX: x, screenY: y }: MouseEvent): void {
 }
 
 /**
- * Until the pointer has gone somewhere it presses none of these buttons, nor gives them the focus. Keys
- * and screen readers do, which click without a pointer. Answers how to end it.
+ * Until the pointer has gone somewhere, or pressed nothing for long, it presses none of these buttons, nor
+ * gives them the focus. Keys and screen readers do, which click without a pointer. Answers how to end it.
  */
 export function refuseCalmClicks(dialog: HTMLElement, buttons: string): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   let from = pointer;
-  const follow = ({ screenX: x, screenY: y }: MouseEvent) => {
+  let restsSince = performance.now();
+  const follow = ({ type, timeStamp, screenX: x, screenY: y }: MouseEvent) => {
     from ??= { x, y };
     if (Math.hypot(x - from.x, y - from.y) > TREMBLING_PX) listening.abort();
+    if (type === "mousemove") return;
+    if (timeStamp - restsSince > READING_MS) listening.abort();
+    restsSince = timeStamp;
   };
+  // Another window may have covered the dialog, and had the presses.
+  const startAnew = ({ timeStamp }: Event) => {
+    restsSince = timeStamp;
+  };
+  window.addEventListener("focus", startAnew, { signal: listening.signal });
   const refuse = (event: MouseEvent) => {
     if (event.detail === 0 || !(event.target as Element).closest(buttons)) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  for (const type of ["mousemove", "mousedown"] as const) {
+  // On a button that is still disabled no mousedown comes.
+  for (const type of ["mousemove", "mousedown", "pointerdown"] as const) {
     window.addEventListener(type, follow, options);
   }
   for (const type of ["mousedown", "click"] as const) {

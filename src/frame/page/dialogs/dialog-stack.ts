@@ -40,7 +40,8 @@ export interface ModalDialogOptions {
   aboveLock?: boolean;
   /**
    * Nobody has just asked for it: it takes no answer before the hands have rested, so that no key or
-   * click that was meant for something else gives one. A pointer that stays where it was approves nothing.
+   * click that was meant for something else gives one. A pointer that stays where it was approves
+   * nothing at first.
    */
   isUnasked?: boolean;
   /**
