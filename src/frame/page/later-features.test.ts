@@ -62,3 +62,15 @@ test("who asks for what can't be loaded is told so", async () => {
   expect(showMessageDialog).toHaveBeenCalledOnce();
   expect(location.hash).toBe("#home");
 });
+
+test("a failed load is told only after the time in which a page that is left is gone", async () => {
+  const load = () => Promise.reject(new Error("gone"));
+  const { loadOnceDrawn } = createLaterFeatures("later.js", load);
+  const failed = vi.fn();
+  vi.useFakeTimers();
+  loadOnceDrawn(Promise.resolve()).catch(failed);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(failed).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(failed).toHaveBeenCalledOnce();
+});

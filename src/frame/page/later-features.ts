@@ -21,6 +21,9 @@ type AnswersAtOnce<Group> = {
 
 type Members = Record<string | symbol, unknown>;
 
+/** Whoever leaves the page breaks off the loading. After this time the page is gone, and tells nothing. */
+const LEAVING_MS = 2000;
+
 /** `load` connects them, and `script` is the file that it loads. */
 export function createLaterFeatures<Later extends SomeFeatures>(
   script: string,
@@ -61,7 +64,10 @@ export function createLaterFeatures<Later extends SomeFeatures>(
       document.head.append(element("link", { rel: "modulepreload", href: script }));
       await new Promise<void>(afterNextFrame);
     }
-    await loadOnce();
+    await loadOnce().catch(async (error) => {
+      await new Promise((resolve) => setTimeout(resolve, LEAVING_MS));
+      throw error;
+    });
   }
 
   return { untilLoaded, loadOnceDrawn };
