@@ -258,6 +258,7 @@ export const MAIN_WINDOW_MEMBERS = {
     onEmergencyStopped: subscription("plugins:emergencyStopped"),
     getActivity: request("plugins:getActivity", 0),
     undo: request("plugins:undo", 2),
+    undoPlan: request("plugins:undoPlan", 1),
     resources: request("plugins:resources", 0),
     setLimits: request("plugins:setLimits", 1),
     onLimitExceeded: subscription("plugins:limitExceeded"),

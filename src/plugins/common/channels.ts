@@ -58,8 +58,9 @@ export interface PluginsRequests {
   "plugins:setWriteAccess": (enabled: boolean) => { ok: true; enabled: boolean };
   "plugins:emergencyStop": () => { ok: true };
   "plugins:getActivity": () => { enabled: boolean; log: ActivityEntry[] };
-  /** Without the number of one of its changes the whole plan is taken back. */
-  "plugins:undo": (planId: string, change: number | null) => UndoResult;
+  /** Takes one change of the plan back. */
+  "plugins:undo": (planId: string, change: number) => UndoResult;
+  "plugins:undoPlan": (planId: string) => UndoResult;
   "plugins:resources": () => PluginResourceReport;
   "plugins:setLimits": (
     memoryMB: number,

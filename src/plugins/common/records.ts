@@ -391,6 +391,8 @@ export interface ActivityLine {
 }
 
 export interface UndoResult {
+  /** Something was taken back, and nothing is left. */
+  ok: boolean;
   /** How many changes were taken back; the links of a rename are a part of it. */
   undone: number;
   left: NotUndone[];

@@ -165,12 +165,11 @@ export function pluginRequests(
     })),
     "plugins:undo": fromMainWindow([anyValue, anyValue], (planId, change) =>
       byItself(() =>
-        undoPlan(
-          system.undoServices,
-          String(planId),
-          typeof change === "number" ? change : undefined,
-        ),
+        undoPlan(system.undoServices, planId, typeof change === "number" ? change : Number.NaN),
       ),
+    ),
+    "plugins:undoPlan": fromMainWindow([anyValue], (planId) =>
+      byItself(() => undoPlan(system.undoServices, planId)),
     ),
 
     "plugins:resources": fromMainWindow([], resources.report),

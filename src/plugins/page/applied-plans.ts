@@ -81,7 +81,10 @@ export async function undoPluginPlan(
 ): Promise<{ isWhole: boolean; message: string }> {
   const undone = await changeBesideOpenNote({
     async change() {
-      const result = await vrelkaAPI.pluginsApi.undo(planId, change);
+      const { pluginsApi } = vrelkaAPI;
+      const result = await (change === null
+        ? pluginsApi.undoPlan(planId)
+        : pluginsApi.undo(planId, change));
       followMovedFolders(result.moved);
       return { ...result, tree: await getTree() };
     },
@@ -92,7 +95,7 @@ export async function undoPluginPlan(
   });
   await adoptStoredConfig();
   await refreshAll();
-  return { isWhole: undone.undone > 0 && undone.left.length === 0, message: describeUndo(undone) };
+  return { isWhole: undone.ok, message: describeUndo(undone) };
 }
 
 async function undoWholePlan(planId: string): Promise<void> {

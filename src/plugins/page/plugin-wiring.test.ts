@@ -30,7 +30,8 @@ const backEnd = vi.hoisted(() => {
     }),
     commands: async () => [{ ...board, id: "run", title: "Los" }],
     panels: async () => [board, clock],
-    undo: vi.fn(async () => ({
+    undoPlan: vi.fn(async () => ({
+      ok: true,
       undone: 1,
       left: [],
       moved: [{ relPath: "A/B", oldRelPath: "A/C" }],

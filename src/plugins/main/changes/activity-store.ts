@@ -112,7 +112,7 @@ export function createActivityStore({
     },
 
     /** A plan of the open wiki, and after it all that followed there. */
-    findWithLater(planId: string): RecordedPlan[] {
+    findWithLater(planId: unknown): RecordedPlan[] {
       const plans = load().filter((plan) => isHere(plan));
       const place = plans.findIndex(({ id }) => id === planId);
       return place < 0 ? [] : plans.slice(place);

@@ -183,10 +183,10 @@ test("a rename is taken back with its links, however many, and the rest of its p
   expect(await undo(plan?.id, 3)).toMatchObject({ undone: 1, left: [] });
   expect(await undo(plan?.id, 0)).toMatchObject({ undone: 1, left: [] });
   expect(textOf(wiki, "A/Z/34.md")).toBe("[[Alt]] und [[Y]]\n");
-  expect(await undo(plan?.id)).toMatchObject({ undone: 2, left: [] });
+  expect(await undo(plan?.id)).toMatchObject({ ok: true, undone: 2, left: [] });
   expect(textOf(wiki, "A/B/34.md")).toBe("[[Alt]] und [[X]]\n");
   expect(activity.list().map(({ canUndo }) => canUndo)).toEqual([false, false, false, false]);
-  expect(await undo(plan?.id)).toEqual({ undone: 0, left: [], moved: [] });
+  expect(await undo(plan?.id)).toEqual({ ok: false, undone: 0, left: [], moved: [] });
 });
 
 test("a plan can be taken back after later ones have moved and renamed what it changed", async () => {

@@ -20,10 +20,10 @@ const DISK_FAILURES = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", "EPERM", "EIO"];
 /** `index` names one change of the plan; the links of a rename always go with it. */
 export async function undoPlan(
   { activity, structure, readNote, writeNote }: UndoServices,
-  planId: string,
+  planId: unknown,
   index?: number,
 ): Promise<UndoResult> {
-  const result: UndoResult = { undone: 0, left: [], moved: [] };
+  const result: UndoResult = { ok: false, undone: 0, left: [], moved: [] };
   const [plan, ...later] = activity.findWithLater(planId);
   if (!plan) return result;
   const { at, isUnfinished } = plan;
@@ -56,6 +56,7 @@ export async function undoPlan(
     attempt(change, "links", () => returnLinks(change, undo));
   }
   result.undone = undone.length;
+  result.ok = undone.length > 0 && result.left.length === 0;
   const rest = changes.filter(({ action, undo }) => undo || action !== LINKS_FOLLOWED);
   activity.update({ ...plan, changes: rest }, undone);
   await structure.settle();
