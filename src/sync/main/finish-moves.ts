@@ -1,6 +1,6 @@
 // Another device has moved notes, or given a category a new name: they arrive in a new place, and leave the
 // former one. A folder that this empties goes, and icons, places in the order and the trash follow.
-import { readdirSync, readFileSync, rmdirSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { nameOf } from "../../basics/common/paths";
@@ -102,7 +102,7 @@ async function findRewritten(
   return moves;
 }
 
-export function readDatedNote(place: string): { time: string; body: string } | undefined {
+function readDatedNote(place: string): { time: string; body: string } | undefined {
   try {
     const { frontmatter, body, damage } = readNoteRaw(place);
     const time = damage ? undefined : exactTimeOf(frontmatter.created);
@@ -110,6 +110,32 @@ export function readDatedNote(place: string): { time: string; body: string } | u
   } catch {
     return undefined;
   }
+}
+
+/** The one note that was made at this time and has a text of so many bytes. */
+export type FindNote = (time: string, length: number) => Promise<string | undefined>;
+
+/** Each of them is read once, as soon as it is here. */
+export function findAmong(projectPath: string, paths: readonly string[]): FindNote | undefined {
+  const unread = new Set(paths.filter(isNoteName));
+  if (unread.size === 0) return undefined;
+  const known = new Map<string, string[]>();
+  return async (time, length) => {
+    const nextTurn = takeTurns();
+    for (const path of unread) {
+      await nextTurn();
+      const place = resolveSyncLocalPath(projectPath, path);
+      if (!existsSync(place)) continue;
+      unread.delete(path);
+      const note = readDatedNote(place);
+      if (!note) continue;
+      const sign = `${note.time} ${Buffer.byteLength(note.body)}`;
+      known.set(sign, [...(known.get(sign) ?? []), path]);
+    }
+    // Some programs give many notes the same time.
+    const [found, ...others] = known.get(`${time} ${length}`) ?? [];
+    return others.length === 0 ? found : undefined;
+  };
 }
 
 export function holdSameText(projectPath: string, path: string, otherPath: string): boolean {

@@ -15,8 +15,8 @@ export interface Moves {
   files: PathMove[];
   /** Those that have moved whole, the inner ones first. */
   folders: PathMove[];
-  /** What else is new on this side. */
-  others: string[];
+  /** All that is new on this side. */
+  arrived: string[];
 }
 
 export interface KnownFile<Mark> {
@@ -54,11 +54,10 @@ export function findMoves(
     (path, size) => `${size - sizeOfNames(path)} ${extname(path)}`,
   ]);
   const all = [...early, ...moved];
-  const targets = new Set(all.map(({ newRelPath }) => newRelPath));
   return {
     files: all,
     folders: findMovedFolders(side, files, missing, all),
-    others: arrived.map(({ path }) => path).filter((path) => !targets.has(path)),
+    arrived: arrived.map(({ path }) => path),
   };
 }
 

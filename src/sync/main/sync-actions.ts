@@ -17,7 +17,7 @@ import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
 import { isContained } from "./conflict-difference";
-import { holdSameText, readDatedNote, removeEmptyFolder } from "./finish-moves";
+import { type FindNote, holdSameText, removeEmptyFolder } from "./finish-moves";
 import {
   downloadVerified,
   FILE_REFUSALS,
@@ -65,10 +65,10 @@ export interface SyncPlace {
   /** Where another device has moved files, by their old paths. */
   moved: ReadonlyMap<string, string>;
   /** The same for what has moved here. */
-  movedHere: Map<string, string>;
-  /** What else is new on the server, and what is new here. */
-  arrived: readonly string[];
-  arrivedHere: readonly string[];
+  movedHere: ReadonlyMap<string, string>;
+  /** Among the notes that are new on the server, and those that are new here, if there are any. */
+  findArrived: FindNote | undefined;
+  findArrivedHere: FindNote | undefined;
   /** Hears each text that comes from the server before it is written. */
   onText?: ((relPath: string, content: Buffer) => Promise<void>) | undefined;
 }
@@ -107,7 +107,7 @@ export async function carryOut(
       return { entry: null };
     case "conflict":
       return (
-        joinMoved(place, file) ??
+        (await joinMoved(place, file)) ??
         (await joinMovedHere(place, file)) ?? { conflict: describeConflict(file, decision.reason) }
       );
   }
@@ -117,12 +117,13 @@ export async function carryOut(
  * Another device has moved a note that was written on here: the text follows it. Nothing of either must get
  * lost by that, or it stays a conflict.
  */
-function joinMoved(place: SyncPlace, file: SyncFile): Outcome | null {
+async function joinMoved(place: SyncPlace, file: SyncFile): Promise<Outcome | null> {
   if (file.remote || !isNoteName(file.path) || !isLocalUnchanged(place, file)) return null;
   const path = resolveSyncLocalPath(place.projectPath, file.path);
   const content = readFileSync(path);
-  const newPath = place.moved.get(file.path) ?? findRetitled(place, place.arrived, file, content);
-  if (!newPath || !takeIn(place, newPath, content)) return null;
+  const newPath =
+    (await findByText(place.findArrived, file, content)) ?? place.moved.get(file.path);
+  if (!newPath || !isLocalUnchanged(place, file) || !takeIn(place, newPath, content)) return null;
   rmSync(path);
   return { entry: null, movedTo: newPath, rewritten: newPath, action: "delete-local" };
 }
@@ -134,8 +135,8 @@ async function joinMovedHere(
   isRepeated = false,
 ): Promise<Outcome | null> {
   const { path, remotePath, remote } = file;
-  const { client, movedHere, arrivedHere } = place;
-  if (!movedHere.has(path) && arrivedHere.length === 0) return null;
+  const { client, movedHere, findArrivedHere } = place;
+  if (!findArrivedHere) return null;
   if (file.local || !remote || remote.isFolder || isOversizedRemote(remote)) return null;
   if (!isNoteName(path)) return null;
   // The other device may have gone on writing.
@@ -149,9 +150,8 @@ async function joinMovedHere(
     if (isSameState(current, remote)) throw error;
     return again(current);
   }
-  const newPath = movedHere.get(path) ?? findRetitled(place, arrivedHere, file, content);
+  const newPath = (await findByText(findArrivedHere, file, content)) ?? movedHere.get(path);
   if (!newPath) return null;
-  movedHere.set(path, newPath);
   await place.onText?.(newPath, content);
   if (!isLocalUnchanged(place, file)) return null;
   const taken = takeIn(place, newPath, content);
@@ -164,26 +164,19 @@ async function joinMovedHere(
 }
 
 /**
- * The title of a note can hold what no file name can, and then its size doesn't tell where it has moved. Its text
- * does, which is as long there as when both sides were last the same.
+ * Sizes don't tell for certain where a note has moved, above all when its title holds what no file name can. Its
+ * text does, which is as long there as when both sides were last the same.
  */
-function findRetitled(
-  { projectPath }: SyncPlace,
-  arrived: readonly string[],
+async function findByText(
+  find: FindNote | undefined,
   { entry }: SyncFile,
   content: Buffer,
-): string | undefined {
+): Promise<string | undefined> {
   try {
     const { stored, body } = parseNoteText(String(content));
     const time = exactTimeOf(stored.created);
-    if (!time) return undefined;
     const length = Number(entry?.localSize) - content.length + Buffer.byteLength(body);
-    const same = arrived.filter((path) => {
-      const note = readDatedNote(resolveSyncLocalPath(projectPath, path));
-      return note?.time === time && Buffer.byteLength(note.body) === length;
-    });
-    // Some programs give many notes the same time.
-    return same.length === 1 ? same[0] : undefined;
+    return time && (await find?.(time, length));
   } catch {
     return undefined;
   }

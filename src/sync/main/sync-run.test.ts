@@ -210,6 +210,8 @@ describe("any server", () => {
     // No name of a file tells how long its title is.
     const retitled = (text: string) => note('Neu\ntitle: "Was: wo?"', 3, text);
     write(one, "Neu/Was wo.md", retitled("c"));
+    // As large as the one that has gone.
+    write(one, "Neu/neu.md", note("Alt", 4, "c"));
     rmSync(join(one, "Alt"), { recursive: true });
     write(other, "Alt/a.md", note("Alt", 1, "a\nund mehr"));
     write(other, "Alt/b.md", note("Alt", 2, "b, von zwei"));
@@ -224,7 +226,7 @@ describe("any server", () => {
       expect(notesOf(wiki)["Neu und anders/a.md"]).toBe(joined);
       expect(notesOf(wiki)["Neu/Was wo.md"]).toBe(retitled("c\nund mehr"));
     }
-    expect(Object.keys(notesOf(other))).toHaveLength(4);
+    expect(Object.keys(notesOf(other))).toHaveLength(5);
     expect(readdirSync(other)).not.toContain(".wiki-trash");
   });
 

@@ -7,7 +7,7 @@ import type { PathMove } from "../../wiki/main/config-follow-up";
 import type { ProjectConfigListener } from "../../wiki/main/project";
 import type { MissingDecision, SyncConflict, SyncProgress, SyncResult } from "../common/records";
 import { describeDifferences } from "./conflict-difference";
-import { finishMoves, type Traffic } from "./finish-moves";
+import { findAmong, finishMoves, type Traffic } from "./finish-moves";
 import { isMostlyGone, refuseMassDeletion } from "./mass-deletion";
 import { findEarlyMoves, findMoves, findPatient } from "./moved-files";
 import {
@@ -145,8 +145,8 @@ export async function performSyncAll(
     sent,
     moved,
     movedHere: new Map(here.files.map((move) => [move.oldRelPath, move.newRelPath])),
-    arrived: there.others,
-    arrivedHere: here.others,
+    findArrived: findAmong(projectPath, there.arrived),
+    findArrivedHere: findAmong(projectPath, here.arrived),
     onText: followTexts?.(projectPath),
   };
   const traffic: Traffic = { gone: new Map(), arrived: new Set(), moved: [] };
