@@ -142,14 +142,8 @@ async function joinMovedHere(
   // The other device may have gone on writing.
   const again = (current: RemoteState | null) =>
     isRepeated ? null : joinMovedHere(place, { ...file, remote: current }, true);
-  let content: Buffer;
-  try {
-    content = await downloadVerified(client, remotePath, remote);
-  } catch (error) {
-    const current = await readRemoteState(client, remotePath);
-    if (isSameState(current, remote)) throw error;
-    return again(current);
-  }
+  const { content, current } = await downloadKnown(place, file);
+  if (!content) return again(current);
   const newPath = (await findByText(findArrivedHere, file, content)) ?? movedHere.get(path);
   if (!newPath) return null;
   await place.onText?.(newPath, content);
@@ -316,17 +310,11 @@ async function upload(place: SyncPlace, file: SyncFile): Promise<Outcome> {
 }
 
 async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
-  const { client, projectPath } = place;
-  const { path, remotePath, remote } = file;
+  const { projectPath } = place;
+  const { path, remote } = file;
   if (isOversizedRemote(remote)) throw new FileTooBig();
-  let content: Buffer;
-  try {
-    content = await downloadVerified(client, remotePath, remote);
-  } catch (error) {
-    const current = await readRemoteState(client, remotePath);
-    if (isSameState(current, remote)) throw error;
-    return changedThere(place, { ...file, remote: current });
-  }
+  const { content, current } = await downloadKnown(place, file);
+  if (!content) return changedThere(place, { ...file, remote: current });
   await place.onText?.(path, content);
   if (!isLocalUnchanged(place, file)) return changedHere(place, file);
   const localPath = resolveSyncLocalPath(projectPath, path);
@@ -345,6 +333,20 @@ async function download(place: SyncPlace, file: SyncFile): Promise<Outcome> {
   }
   writeWikiFile(projectPath, path, content);
   return { entry: entryOf(readLocalState(localPath), remote) };
+}
+
+/** Without a content it is no longer the known file, and `current` is what stands there now. */
+async function downloadKnown(
+  { client }: SyncPlace,
+  { remotePath, remote }: SyncFile,
+): Promise<{ content?: Buffer; current: RemoteState | null }> {
+  try {
+    return { content: await downloadVerified(client, remotePath, remote), current: remote };
+  } catch (error) {
+    const current = await readRemoteState(client, remotePath);
+    if (isSameState(current, remote)) throw error;
+    return { current };
+  }
 }
 
 async function deleteOnServer(place: SyncPlace, file: SyncFile): Promise<Outcome> {
