@@ -1,6 +1,7 @@
 // What the user has laid down for entries outside the wiki's folder, by path or by tag, holds for every new
 // path and tag as well. It does so before an entry gets them, so that nobody finds it without.
 import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { messageOf } from "../../basics/common/errors";
 import { ownValue } from "../../basics/common/objects";
 import { nameOf, parentOf } from "../../basics/common/paths";
@@ -58,7 +59,7 @@ export function withItsRules(
     if (!lies(projectPath, to)) attempt(followed?.takeBack);
     throw error;
   }
-  if (followed?.endForFormer && !isTaken(projectPath, from)) attempt(followed.endForFormer);
+  if (followed?.endForFormer && !isTaken(projectPath, from, to)) attempt(followed.endForFormer);
 }
 
 /** Whatever becomes of it, too much is hidden and never too little. */
@@ -78,18 +79,29 @@ export function copyRules(projectPath: string, from: string, to: string): void {
 const lies = (projectPath: string, relPath: string) =>
   entryExists(resolveSafe(projectPath, relPath));
 
+/** Rules don't tell letter case. */
+const fold = (path: string) => path.normalize("NFC").toLowerCase();
+
 /** Also by what would come back there from the trash, or from a device that knows a category by its old name. */
-function isTaken(projectPath: string, relPath: string): boolean {
+function isTaken(projectPath: string, relPath: string, newRelPath: string): boolean {
   try {
-    // Rules don't tell letter case.
-    const fold = (name: string) => name.normalize("NFC").toLowerCase();
-    const siblings = readdirSync(resolveSafe(projectPath, parentOf(relPath)));
-    if (siblings.some((name) => fold(name) === fold(nameOf(relPath)))) return true;
+    if (namesakesOf(projectPath, relPath).some((path) => path !== newRelPath)) return true;
     const server = ownValue(ownValue(readProjectConfig(projectPath), "sync"), "url");
     if (server && !isNoteName(relPath)) return true;
     const trashed = readTrashIndex(trashDirOf(projectPath)).values();
-    return [...trashed].some(({ originalRelPath }) => originalRelPath === relPath);
+    return [...trashed].some(({ originalRelPath }) => fold(originalRelPath) === fold(relPath));
   } catch {
     return true;
   }
+}
+
+/** The paths of all entries for which the rules of this path hold. */
+function namesakesOf(projectPath: string, relPath: string): string[] {
+  if (relPath === "") return [""];
+  const name = fold(nameOf(relPath));
+  return namesakesOf(projectPath, parentOf(relPath)).flatMap((folder) =>
+    readdirSync(join(projectPath, folder))
+      .filter((other) => fold(other) === name)
+      .map((other) => join(folder, other)),
+  );
 }

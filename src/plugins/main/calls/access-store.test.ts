@@ -55,19 +55,22 @@ const visible = ({ path }: TestWiki) =>
 const DIARY = DIARIES[0] ?? "";
 
 type Application = ReturnType<typeof start>;
+type Change = [name: string, change: (application: Application) => Promise<unknown>];
 
-test.each<[string, (application: Application) => Promise<unknown>]>([
+test.each<Change>([
   ["a category", ({ request }) => request("fs:renameEntry", "Haus/Geld", "Finanzen")],
   ["its main category", ({ request }) => request("fs:renameEntry", "Haus", "Heim")],
   ["a moved category", ({ request }) => request("fs:moveEntry", "Haus/Geld", "")],
   ["a note", ({ request }) => request("fs:renameEntry", DIARY, "Montag")],
-  [
-    "a category beside one that differs in the case of letters",
-    ({ wiki, request }) => {
-      wiki.write("Haus/geld/Liste.md", "offen");
-      return request("fs:renameEntry", "Haus/geld", "Finanzen");
-    },
-  ],
+  ...["Haus/geld", "haus/Geld"].map(
+    (path): Change => [
+      `${path}, which differs from a hidden category in the case of letters`,
+      ({ wiki, request }) => {
+        wiki.write(`${path}/Liste.md`, "offen");
+        return request("fs:renameEntry", path, "Finanzen");
+      },
+    ],
+  ),
   [
     "many notes, and back",
     async ({ request }) => {
@@ -78,7 +81,7 @@ test.each<[string, (application: Application) => Promise<unknown>]>([
     },
   ],
   ...["", "from the trash"].map(
-    (name): [string, (application: Application) => Promise<unknown>] => [
+    (name): Change => [
       `a category with a note that only its head hides ${name}`,
       async ({ wiki, request }) => {
         writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus", "Privat"] }));
@@ -97,15 +100,19 @@ test.each<[string, (application: Application) => Promise<unknown>]>([
       await request("fs:restoreFromTrash", trashRelPath);
     },
   ],
-  [
-    "a category from the trash, after a later one of its name got another",
-    async ({ request }) => {
-      const { trashRelPath } = await request("fs:deleteEntry", "Haus/Geld");
-      await request("fs:createSubCategory", "Haus", "Geld");
-      await request("fs:renameEntry", "Haus/Geld", "Finanzen");
-      expect(await request("fs:restoreFromTrash", trashRelPath)).toEqual({ relPath: "Haus/Geld" });
-    },
-  ],
+  ...["Geld", "geld"].map(
+    (name): Change => [
+      `a category from the trash, after a later one called ${name} got another name`,
+      async ({ request }) => {
+        const { trashRelPath } = await request("fs:deleteEntry", "Haus/Geld");
+        await request("fs:createSubCategory", "Haus", name);
+        await request("fs:renameEntry", `Haus/${name}`, "Finanzen");
+        expect(await request("fs:restoreFromTrash", trashRelPath)).toEqual({
+          relPath: "Haus/Geld",
+        });
+      },
+    ],
+  ),
   [
     "what a plan moved, hidden since, when the plan is taken back",
     async ({ wiki, plans }) => {
@@ -165,7 +172,9 @@ test.each([
 test("a rule follows to the new name alone, and one whose note is gone stays", async () => {
   const { wiki, request } = start();
   writeAccessRules(wiki.path, normalizeRules({ folders: ["Haus/Geld"], notes: [DIARY] }));
-  await request("fs:renameEntry", "Haus/Geld", "Finanzen");
+  await request("fs:renameEntry", "Haus/Geld", "geld");
+  expect(readAccessRules(wiki.path).folders).toEqual(["Haus/geld"]);
+  await request("fs:renameEntry", "Haus/geld", "Finanzen");
   await request("fs:deleteEntry", DIARY);
   expect(readAccessRules(wiki.path)).toEqual({
     ...{ folders: ["Haus/Finanzen"], tags: [], notes: [DIARY] },
