@@ -13,6 +13,7 @@ export const markdownFilesOf = (files: Iterable<File>): File[] =>
 /** Older programs wrote no UTF-8: hardly one of their umlauts can be read as such. */
 async function readText(file: File): Promise<string> {
   const text = await file.text();
+  if (!text.includes("\ufffd")) return text;
   const [unreadable = 0, readable = 0] = [/\ufffd/g, /[\u0080-\ufffc]/g].map(
     (signs) => text.match(signs)?.length,
   );
