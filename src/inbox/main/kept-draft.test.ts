@@ -1,9 +1,12 @@
 import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { serveRequests } from "../../bridge/main/test-requests";
 import { setUserDataFolder } from "../../wiki/main/app-state";
+import { requireOpenWiki } from "../../wiki/main/project";
 import { createTestWiki } from "../../wiki/main/test-wiki";
 import { forgetUnsavedText, saveTextOfBefore, saveUnsavedText } from "../../wiki/main/unsaved-text";
+import { INCOMING_REQUESTS } from "./incoming-requests";
 import { deleteIncoming, loadIncoming } from "./incoming-store";
 import { getIncomingWithDraft, keepIncomingDraft } from "./kept-draft";
 import { receiveWebClip } from "./receive-clip";
@@ -18,16 +21,21 @@ function clipWithDraft() {
   return { wiki, id, entry: () => getIncomingWithDraft(wiki.path, id) };
 }
 
-test("a draft lies beside its entry after a sudden end, and goes when it is given up", () => {
+test("a draft lies beside its entry after a sudden end, and goes when it is given up", async () => {
   const { wiki, id, entry } = clipWithDraft();
   expect(entry().draft).toBeUndefined();
   // The drive is back at the next start.
   setUserDataFolder(createTestWiki().path);
   renameSync(wiki.path, `${wiki.path}-away`);
+  const request = serveRequests(INCOMING_REQUESTS, {
+    requireOpenWiki: (mayBeAway) => requireOpenWiki({ path: wiki.path, config: {} }, mayBeAway),
+  });
+  const draft = { ...DRAFT, content: "Rot, weiß und gelb" };
+  await request("incoming:keepDraft", id, draft);
   saveUnsavedText();
   renameSync(`${wiki.path}-away`, wiki.path);
   saveTextOfBefore(wiki.path);
-  expect(entry()).toMatchObject({ ...CLIP, draft: DRAFT });
+  expect(entry()).toMatchObject({ ...CLIP, draft });
   expect(loadIncoming(wiki.path)).toHaveLength(1);
 
   keepIncomingDraft(wiki.path, id, DRAFT);
