@@ -39,18 +39,20 @@ export function refuseCalmClicks(dialog: HTMLElement, buttons: string): () => vo
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   let from = pointer;
-  let restsSince = performance.now();
+  let restsSince = Number.POSITIVE_INFINITY;
+  const startAnew = () => {
+    restsSince = performance.now();
+  };
+  // A busy page shows the dialog late, and nobody reads it before.
+  requestAnimationFrame(() => setTimeout(startAnew));
   const follow = ({ type, timeStamp, screenX: x, screenY: y }: MouseEvent) => {
     from ??= { x, y };
     if (Math.hypot(x - from.x, y - from.y) > TREMBLING_PX) listening.abort();
     if (type === "mousemove") return;
     if (timeStamp - restsSince > READING_MS) listening.abort();
-    restsSince = timeStamp;
+    startAnew();
   };
   // Another window may have covered the dialog, and had the presses.
-  const startAnew = ({ timeStamp }: Event) => {
-    restsSince = timeStamp;
-  };
   window.addEventListener("focus", startAnew, { signal: listening.signal });
   const refuse = (event: MouseEvent) => {
     if (event.detail === 0 || !(event.target as Element).closest(buttons)) return;

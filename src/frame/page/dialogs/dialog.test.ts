@@ -212,6 +212,26 @@ it("asks to close for a press on the veil only where that is wanted, never for o
   expect(reasons).toEqual(["backdrop"]);
 });
 
+it("a pointer that rests approves what nobody asked for once that was seen for three seconds", async () => {
+  const approve = element("button", { class: "primary" });
+  const approved = vi.fn();
+  approve.addEventListener("click", approved);
+  open("unasked", { isUnasked: true }).dialog.append(approve);
+  const clickAfter = (seconds: number) => {
+    const press = new MouseEvent("pointerdown", { bubbles: true });
+    Object.defineProperty(press, "timeStamp", { value: performance.now() + seconds * 1000 });
+    approve.dispatchEvent(press);
+    approve.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  };
+  // On a busy page, which has not shown it yet.
+  clickAfter(4);
+  await nextFrame();
+  clickAfter(2);
+  expect(approved).not.toHaveBeenCalled();
+  clickAfter(4);
+  expect(approved).toHaveBeenCalledOnce();
+});
+
 describe("while the application is locked", () => {
   /** Marks the page as the lock does: everything but the lock screen and the title bar. */
   function lock(): () => void {
