@@ -1,6 +1,7 @@
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import {
+  appendFileSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -93,7 +94,7 @@ test("a server that fails keeps everything, and one that works is synchronised w
   keychain = await startKeychain();
   server = await startTestServer();
   application = await startApplication({
-    answers: (folder) => [join(folder, "wiki"), join(folder, "moved")],
+    answers: (folder) => [join(folder, "wiki")],
     environment: { DBUS_SESSION_BUS_ADDRESS: keychain.bus },
   });
   const { driver, folder, find, click, wait } = application;
@@ -151,9 +152,13 @@ test("a server that fails keeps everything, and one that works is synchronised w
   expect(Object.keys(JSON.parse(stored))).toEqual([application.wiki]);
   expect(stored + readFileSync(configFile(), "utf8")).not.toContain(TEST_USER.password);
 
-  mkdirSync(join(folder, "moved"));
-  await driver.executeScript("return vrelkaAPI.moveProjectFolder()");
-  writeFileSync(join(folder, "moved/Haus/Garten/Tulpen.md"), "Tulpen");
+  const moved = join(folder, "moved");
+  mkdirSync(moved);
+  await wait(() => {
+    appendFileSync(join(folder, "answers.jsonl"), `${JSON.stringify(moved)}\n`);
+    return driver.executeScript("return vrelkaAPI.moveProjectFolder().then(({ moved }) => moved)");
+  }, "it moves, once the first sync and the first backup are done");
+  writeFileSync(join(moved, "Haus/Garten/Tulpen.md"), "Tulpen");
   const settings = { enabled: true, intervalMinutes: 15 };
   await driver.executeScript("vrelkaAPI.syncApi.saveAutoSyncSettings(arguments[0])", settings);
   await driver.executeScript("vrelkaAPI.syncApi.getStatus()");
