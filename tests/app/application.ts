@@ -226,7 +226,7 @@ export async function openPanel(
   }
 }
 
-/** As a hand does it, which comes from somewhere: a pointer that already lies there approves nothing. */
+/** As a hand does it, which comes from somewhere: a pointer that already lies there approves nothing at first. */
 export async function approach({ driver, find, wait }: Application, selector: string) {
   const come = async () => {
     const button = await find(selector);
