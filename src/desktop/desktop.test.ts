@@ -22,7 +22,7 @@ beforeAll(async () => {
   writeFileSync(
     join(pages, "page.html"),
     `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}">
-    <textarea></textarea>
+    <textarea></textarea><div contenteditable></div>
     <script type="module" src="page.js"></script>`,
   );
   desktop = await prepared.start();
@@ -39,8 +39,9 @@ window.guard = false;
 bridge.onPosted((text) => seen.push("posted " + text));
 addEventListener("message", (event) => seen.push("frame " + event.data));
 addEventListener("beforeunload", (event) => guard && event.preventDefault());
-addEventListener("paste", (event) => {
-  seen.push("pasted " + [...event.clipboardData.files].map((file) => file.type + " " + (file.size > 0)));
+addEventListener("paste", ({ clipboardData }) => {
+  const files = [...clipboardData.files].map((file) => file.type + " " + (file.size > 0));
+  seen.push("pasted " + clipboardData.getData("text/plain") + files);
 });
 window.ask = (text) => bridge.sendMessage(text).then((answer) => seen.push(answer), (error) => seen.push(error.message));
 // The frame speaks once, so it comes after the listener.
@@ -213,21 +214,25 @@ test("closes a page that hangs", async () => {
   await eventually(() => expect(window.destroyed).toBe(true));
 });
 
+const ADDRESS = "https://example.org/";
+const CELLS = ["image/png", "text/html", "UTF8_STRING"];
+
 test.each([
-  ["a picture", ["image/png"], "image/png true", ""],
-  ["a text that has no other name", ["UTF8_STRING"], "", "Text"],
-  ["the text of cells that come with a picture", ["image/png", "UTF8_STRING"], "", "Text"],
-])("pastes %s", async (_what, types, files, text) => {
+  ["a picture", ["image/png"], "textarea", "image/png true", ""],
+  ["a text that has no other name", ["UTF8_STRING"], "textarea", ADDRESS, ADDRESS],
+  ["cells, which come with a picture, into a field", CELLS, "textarea", "", ADDRESS],
+  ["cells into an editor of the page's own", CELLS, "div", ADDRESS, ""],
+])("pastes %s", async (_what, types, place, told, typed) => {
   const window = await open();
   const owner = spawn("gjs", ["-c", CLIPBOARD_OWNER, ...types], {
     stdio: ["ignore", "pipe", "inherit"],
   });
   await new Promise((resolve) => owner.stdout.once("data", resolve));
-  await window.runScript("document.querySelector('textarea').focus()");
+  await window.runScript(`document.querySelector("${place}").focus()`);
   window.runEditCommand("paste");
   await eventually(async () => {
-    expect(await seen(window)).toContain(`pasted ${files}`);
-    expect(await window.runScript("document.querySelector('textarea').value")).toBe(text);
+    expect(await seen(window)).toContain(`pasted ${told}`);
+    expect(await window.runScript("document.querySelector('textarea').value")).toBe(typed);
   });
   owner.kill();
   window.destroy();
@@ -241,7 +246,12 @@ const picture = GdkPixbuf.Pixbuf.new(GdkPixbuf.Colorspace.RGB, false, 8, 4, 4);
 const owner = new Gtk.Invisible();
 const clipboard = Gdk.Atom.intern("CLIPBOARD", false);
 for (const type of ARGV) Gtk.selection_add_target(owner, clipboard, Gdk.Atom.intern(type, false), 0);
-owner.connect("selection-get", (_owner, data) => data.set_pixbuf(picture) || data.set_text("Text", -1));
+const address = "${ADDRESS}";
+const html = new TextEncoder().encode("<td>" + address);
+owner.connect("selection-get", (_owner, data) => {
+  if (data.set_pixbuf(picture) || data.set_text(address, -1)) return;
+  data.set(data.get_target(), 8, html);
+});
 owner.realize();
 Gtk.selection_owner_set(owner, clipboard, Gdk.CURRENT_TIME);
 print("ready");

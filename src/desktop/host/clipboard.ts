@@ -33,13 +33,6 @@ export function readCopiedFiles(): Promise<string[]> {
   });
 }
 
-/** The cells of a table have one, but browsers give a picture its address, and file managers a file its path. */
-export async function readTextBesidePicture(): Promise<string> {
-  const text = await readClipboard();
-  const isOnlyName = /^\s*([a-z]+:\S+)?\s*$/i.test(text) || (await readCopiedFiles()).length > 0;
-  return isOnlyName ? "" : text;
-}
-
 /**
  * Pages can copy the address of any file, also of one that they may not read, and it would count as a file
  * that the user has copied. So it is gone before anybody reads it: clipboard managers give back what they

@@ -35,21 +35,29 @@ export function completeFileEvents(askHost: AskHost): void {
     const given = event.clipboardData;
     // Text wins over a picture of it. Among the types it is missing where a program gives it another name.
     if (!event.isTrusted || !given || given.getData("text/plain")) return;
-    event.stopImmediatePropagation();
-    event.preventDefault();
     const clipboardData = copyTexts(given);
     const { target } = event;
-    void askHost({ kind: "pasted-text" }).then(async (answer) => {
-      const text = String(answer);
-      if (text) clipboardData.setData("text/plain", text);
-      const files = text ? [] : await askHost({ kind: "pasted-files" }).then(fetchFiles);
-      for (const file of files) clipboardData.items.add(file);
+    // Of a table's cells the engine keeps the text from pages, because a picture lies beside it.
+    const isText = hasWords(clipboardData.getData("text/html"));
+    // Fields get it all the same.
+    if (isText && isField(target)) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    void askHost({ kind: isText ? "pasted-text" : "pasted-files" }).then(async (answer) => {
+      if (isText) clipboardData.setData("text/plain", String(answer));
+      else for (const file of await fetchFiles(answer)) clipboardData.items.add(file);
       const init = { clipboardData, bubbles: true, cancelable: true, composed: true };
-      const isLeftToEngine = target?.dispatchEvent(new ClipboardEvent("paste", init));
-      if (text && isLeftToEngine) document.execCommand("insertText", false, text);
+      target?.dispatchEvent(new ClipboardEvent("paste", init));
     });
   });
 }
+
+const isField = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+
+/** A picture that a browser has copied has none. */
+const hasWords = (html: string) =>
+  new DOMParser().parseFromString(html, "text/html").body.textContent.trim() !== "";
 
 /** Before every listener of the page; only for what the user does, not for the repeated events. */
 function addListener<K extends keyof WindowEventMap>(

@@ -15,7 +15,7 @@ import type {
 import { useActivationToken } from "./activation";
 import { PAGES_ORIGIN } from "./addresses";
 import { createChildViews } from "./child-views";
-import { readTextBesidePicture } from "./clipboard";
+import { readClipboard } from "./clipboard";
 import { watchCloseButton } from "./close-button";
 import { watchKeysForHangingPage } from "./hanging-page";
 import { isButtonHeld } from "./held-button";
@@ -215,7 +215,7 @@ export function createHostWindow(parts: HostWindowParts): HostWindow {
 
   function answerPage(request: WindowRequest): unknown {
     if (request.kind === "dropped-files") return incoming.takeDropped();
-    if (request.kind === "pasted-text") return readTextBesidePicture();
+    if (request.kind === "pasted-text") return readClipboard();
     if (request.kind === "pasted-files") return incoming.takePasted();
     if ("key" in request || request.kind === "redraw") return children.answer(request);
     if (request.kind === "ready") becomeReady();

@@ -43,7 +43,7 @@ export type WindowRequest =
   | { kind: "close-place"; place: ClosePlace }
   | { kind: "move" }
   | { kind: "toggle-maximized" }
-  /** Answers the text that the engine hides because a picture lies beside it, or an empty one. */
+  /** Answers the text on the clipboard, which the engine hides where a picture lies beside it. */
   | { kind: "pasted-text" }
   /** Both answer `OfferedFile[]`. */
   | { kind: "dropped-files" }
