@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -256,6 +256,21 @@ owner.realize();
 Gtk.selection_owner_set(owner, clipboard, Gdk.CURRENT_TIME);
 print("ready");
 Gtk.main();`;
+
+test("a dialog that saves begins in the user's documents", async () => {
+  const { folder } = prepared;
+  writeFileSync(join(folder, "user-dirs.dirs"), `XDG_DOCUMENTS_DIR="${folder}/pages"`);
+  vi.stubEnv("XDG_CONFIG_HOME", folder);
+  const other = await prepared.start();
+  vi.unstubAllEnvs();
+  const chosen = vi.fn();
+  void other.chooseSaveFile({ title: "", defaultPath: "new.txt" }).then(chosen);
+  await eventually(() => {
+    execFileSync("xdotool", ["key", "Return"]);
+    expect(chosen).toHaveBeenCalledWith(join(folder, "pages/new.txt"));
+  });
+  await other.shutDown();
+});
 
 test("no collection of the host's garbage is left half done, which could stop it for good", async () => {
   const log = join(prepared.folder, "garbage.txt");
