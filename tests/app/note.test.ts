@@ -66,11 +66,14 @@ test("what is typed is shown beside the text and saved below the note's front ma
 });
 
 test("who goes from reading to writing can type at once", async () => {
-  const { click } = application;
+  const { click, chord } = application;
   await click('[data-mode="preview"]');
   await click('[data-mode="editor"]');
   await type("Im Mai.");
-  await shows(".cm-content", "Im Mai.");
+  await click('[data-mode="preview"]');
+  await chord(Key.CONTROL, "e");
+  await type("Und im Juni.");
+  await shows(".cm-content", "Im Mai.Und im Juni.");
 });
 
 test("inline code written with a dead key, as on German keyboards, leaves no mark behind", async () => {

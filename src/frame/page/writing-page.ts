@@ -16,7 +16,7 @@ import { svgIcon } from "./icons";
 import { wikiSetting } from "./live-config";
 import { setViewMode, state, VIEW_MODES } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "./status-bar";
-import { applyViewMode } from "./view-mode";
+import { applyViewMode, focusCurrentWritingArea } from "./view-mode";
 
 export interface WritingPanes {
   split: HTMLElement;
@@ -94,7 +94,9 @@ export function createViewControls({ isRemembered }: { isRemembered: boolean }):
     if (!mode) return;
     setViewMode(mode);
     applyViewMode();
-    if (mode !== "preview") focusEditor();
+    // On the button, letters would be lost and no key would scroll.
+    if (mode === "preview") focusCurrentWritingArea();
+    else focusEditor();
     remember("viewMode", mode);
   });
   const syncScroll = element(
