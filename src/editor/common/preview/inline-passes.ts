@@ -23,9 +23,13 @@ export interface Callout {
 
 const CALLOUT_KINDS = ["note", "tip", "warning", "danger", "abstract", "example", "info"];
 const CALLOUT_LINE = /^>\s*\[!(\w+)\]\s*(.*)$/;
-// Longer ones would stop the window, and are no formulas: much text can stand between two prices.
-const DISPLAY_FORMULA = /\$\$([\s\S]{1,5000}?)\$\$/g;
-const INLINE_FORMULA = /(?<![\\$])\$(?!\s)((?:\\.|[^$\\\n]){1,5000})(?<!\s)\$(?!\d)/g;
+const DISPLAY_FORMULA = /\$\$([\s\S]+?)\$\$/g;
+const INLINE_FORMULA = /(?<![\\$])\$(?!\s)((?:\\.|[^$\\\n])+)(?<!\s)\$(?!\d)/g;
+/**
+ * What is longer is text, which can stand between two prices, and would stop the window as a formula. Its
+ * second sign begins no other one, so the expressions find it all the same.
+ */
+const LONGEST_FORMULA = 5000;
 
 /** Keeps every line and its quote markers, so that quotes and callouts are still found. */
 export function protectCodeToPlaceholders(text: string, placeholders: Placeholders): string {
@@ -68,8 +72,9 @@ export function renderMathToPlaceholders(
   const store: Formula[] = [];
   const blocks: string[] = [];
   const take = (source: string, formula: string, displayMode: boolean, isRow = false) => {
-    if (endsLink(formula)) return source;
-    store.push({ source: restoreSource(formula, placeholders).trim(), displayMode });
+    const written = restoreSource(formula, placeholders);
+    if (written.length > LONGEST_FORMULA || endsLink(formula)) return source;
+    store.push({ source: written.trim(), displayMode });
     const token = hide(placeholders, "MATH", source);
     if (!isRow) return token;
     blocks.push(`<p>${token}</p>`);
@@ -110,7 +115,10 @@ function endsLink(formula: string): boolean {
 export function coverLinksAndFormulas(text: string): string {
   const fill = (length: number) => "x".repeat(length);
   return [DISPLAY_FORMULA, INLINE_FORMULA].reduce(
-    (covered, pattern) => covered.replace(pattern, (match) => fill(match.length)),
+    (covered, pattern) =>
+      covered.replace(pattern, (match, formula: string) =>
+        formula.length > LONGEST_FORMULA ? match : fill(match.length),
+      ),
     replaceWikiLinks(text, ({ start, end }) => fill(end - start)),
   );
 }

@@ -123,8 +123,11 @@ describe("links, formulas and marks", () => {
     expect(texts(preview, ".diagramm-title, .kanban-card-text")).toEqual(["$&", "$1 $`"]);
     expect(preview.querySelector(".math-a11y")?.ariaLabel).toBe("a > b");
     const text = "Ein *Satz*.\n\n".repeat(500);
-    const formulas = show(`5 $$\n\n${text}7 $$\n\n$$${"x+".repeat(2000)}x$$`);
-    expect(formulas.querySelectorAll("em, .math-a11y")).toHaveLength(501);
+    const gap = " ".repeat(4998);
+    const long = show(`5 $$\n\n${text}7 $$, $$a$$, $b ${gap}b$, $c${gap}c$`);
+    expect(long.querySelectorAll("em")).toHaveLength(500);
+    const formulas = Array.from(long.querySelectorAll(".math-a11y"), (one) => one.ariaLabel?.[0]);
+    expect(formulas).toEqual(["a", "c"]);
   });
 
   it("tells formulas from the dollar signs of a link and from the rows of a table", () => {
