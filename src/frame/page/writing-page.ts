@@ -12,11 +12,12 @@ import { noteTitle } from "../../wiki/common/notes";
 import type { NoteNode, TreeNode } from "../../wiki/common/records";
 import { element } from "./element";
 import { flattenNotes, setProjectSetting } from "./filesystem";
+import { focusElement } from "./focus";
 import { svgIcon } from "./icons";
 import { wikiSetting } from "./live-config";
 import { setViewMode, state, VIEW_MODES } from "./state";
 import { setGlobalEditorCounts, setGlobalEditorCursor } from "./status-bar";
-import { applyViewMode, focusCurrentWritingArea } from "./view-mode";
+import { applyViewMode } from "./view-mode";
 
 export interface WritingPanes {
   split: HTMLElement;
@@ -95,7 +96,8 @@ export function createViewControls({ isRemembered }: { isRemembered: boolean }):
     setViewMode(mode);
     applyViewMode();
     // On the button, letters would be lost and no key would scroll.
-    if (mode === "preview") focusCurrentWritingArea();
+    const preview = document.getElementById("previewContainer");
+    if (mode === "preview" && preview) focusElement(preview);
     else focusEditor();
     remember("viewMode", mode);
   });

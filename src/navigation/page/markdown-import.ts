@@ -14,7 +14,8 @@ export const markdownFilesOf = (files: Iterable<File>): File[] =>
 async function readText(file: File): Promise<string> {
   const text = await file.text();
   if (!text.includes("\ufffd")) return text;
-  const [unreadable = 0, readable = 0] = [/\ufffd/g, /[\u0080-\ufffc]/g].map(
+  // An ß and the quotation mark behind it happen to be one of the signs that are left out here.
+  const [unreadable = 0, readable = 0] = [/\ufffd/g, /[\u0080-\u07bf\u0800-\ufffc]/g].map(
     (signs) => text.match(signs)?.length,
   );
   if (unreadable <= readable) return text;

@@ -111,7 +111,7 @@ test("dropped Markdown files become notes, also after one that fails", async () 
   });
   const files = ["a.md", "b.txt", "c.MARKDOWN"].map((name) => {
     // As older programs wrote it.
-    const bytes = Buffer.from("# Größe", "latin1");
+    const bytes = Buffer.from("# »Spaß«", "latin1");
     const text = async () => String(bytes);
     return Object.assign(new File([], name), { text, arrayBuffer: async () => bytes });
   });
@@ -124,5 +124,5 @@ test("dropped Markdown files become notes, also after one that fails", async () 
   document.querySelector<HTMLElement>('[data-action="ok"]')?.click();
   await vi.waitFor(() => expect(fs.listTree).toHaveBeenCalled());
   expect(fs.createNote.mock.calls.map(([, title]) => title)).toEqual(["a", "c"]);
-  expect(fs.writeNote).toHaveBeenCalledExactlyOnceWith("A/S/c.md", "# Größe");
+  expect(fs.writeNote).toHaveBeenCalledExactlyOnceWith("A/S/c.md", "# »Spaß«");
 });
