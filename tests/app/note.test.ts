@@ -190,7 +190,8 @@ test("the cursor, a half typed title and the undo history outlive what other pro
 test("a note full of marks without partners opens, and the window closes beside it", async () => {
   await openNote("Haus/Garten/Sterne.md");
   await shows("#previewContainer", "**a_**a_");
-  await application.click("#btnWinClose");
+  // The driver gets no answer from an application that has ended.
+  await application.driver.executeScript("setTimeout(() => btnWinClose.click())");
   await application.wait(() => !application.backEnd(), "the application has ended");
 });
 
