@@ -219,6 +219,7 @@ const CELLS = ["image/png", "text/html", "UTF8_STRING"];
 
 test.each([
   ["a picture", ["image/png"], "textarea", "image/png true", ""],
+  ["a picture with its caption", ["image/png", "text/html"], "div", "image/png true", ""],
   ["a text that has no other name", ["UTF8_STRING"], "textarea", ADDRESS, ADDRESS],
   ["cells, which come with a picture, into a field", CELLS, "textarea", "", ADDRESS],
   ["cells into an editor of the page's own", CELLS, "div", ADDRESS, ""],

@@ -43,12 +43,14 @@ export function completeFileEvents(askHost: AskHost): void {
     if (isText && isField(target)) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    void askHost({ kind: isText ? "pasted-text" : "pasted-files" }).then(async (answer) => {
-      if (isText) clipboardData.setData("text/plain", String(answer));
-      else for (const file of await fetchFiles(answer)) clipboardData.items.add(file);
+    void (async () => {
+      const text = isText ? String(await askHost({ kind: "pasted-text" })) : "";
+      if (text) clipboardData.setData("text/plain", text);
+      const files = text ? [] : await fetchFiles(await askHost({ kind: "pasted-files" }));
+      for (const file of files) clipboardData.items.add(file);
       const init = { clipboardData, bubbles: true, cancelable: true, composed: true };
       target?.dispatchEvent(new ClipboardEvent("paste", init));
-    });
+    })();
   });
 }
 
