@@ -112,15 +112,21 @@ function readDatedNote(place: string): { time: string; body: string } | undefine
   }
 }
 
-/** The one note that was made at this time and has a text of so many bytes. */
-export type FindNote = (time: string, length: number) => Promise<string | undefined>;
+interface NewNote {
+  path: string;
+  /** Of its text, in bytes. Nothing as long as it is not here. */
+  length?: number;
+}
+
+/** The new notes that were made at this time, and those of which that isn't known yet. */
+export type FindNewNotes = (time: string) => Promise<NewNote[]>;
 
 /** Each of them is read once, as soon as it is here. */
-export function findAmong(projectPath: string, paths: readonly string[]): FindNote | undefined {
+export function findAmong(projectPath: string, paths: readonly string[]): FindNewNotes | undefined {
   const unread = new Set(paths.filter(isNoteName));
   if (unread.size === 0) return undefined;
-  const known = new Map<string, string[]>();
-  return async (time, length) => {
+  const known = new Map<string, NewNote[]>();
+  return async (time) => {
     const nextTurn = takeTurns();
     for (const path of unread) {
       await nextTurn();
@@ -129,12 +135,10 @@ export function findAmong(projectPath: string, paths: readonly string[]): FindNo
       unread.delete(path);
       const note = readDatedNote(place);
       if (!note) continue;
-      const sign = `${note.time} ${Buffer.byteLength(note.body)}`;
-      known.set(sign, [...(known.get(sign) ?? []), path]);
+      const same = known.get(note.time) ?? [];
+      known.set(note.time, [...same, { path, length: Buffer.byteLength(note.body) }]);
     }
-    // Some programs give many notes the same time.
-    const [found, ...others] = known.get(`${time} ${length}`) ?? [];
-    return others.length === 0 ? found : undefined;
+    return [...(known.get(time) ?? []), ...[...unread].map((path) => ({ path }))];
   };
 }
 

@@ -6,6 +6,7 @@ import { dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { WebDAVClient } from "webdav";
 import { messageOf } from "../../basics/common/errors";
+import { nameOf } from "../../basics/common/paths";
 import { makeFolder } from "../../basics/main/make-folder";
 import { tMain } from "../../i18n/main/i18n-main";
 import { explainError } from "../../i18n/main/system-errors";
@@ -17,7 +18,7 @@ import { moveFileOrFolderToTrash } from "../../wiki/main/trash";
 import { isNoteName } from "../../wiki/main/wiki-paths";
 import type { SyncConflict } from "../common/records";
 import { isContained } from "./conflict-difference";
-import { type FindNote, holdSameText, removeEmptyFolder } from "./finish-moves";
+import { type FindNewNotes, holdSameText, removeEmptyFolder } from "./finish-moves";
 import {
   downloadVerified,
   FILE_REFUSALS,
@@ -67,8 +68,8 @@ export interface SyncPlace {
   /** The same for what has moved here. */
   movedHere: ReadonlyMap<string, string>;
   /** Among the notes that are new on the server, and those that are new here, if there are any. */
-  findArrived: FindNote | undefined;
-  findArrivedHere: FindNote | undefined;
+  findArrived: FindNewNotes | undefined;
+  findArrivedHere: FindNewNotes | undefined;
   /** Hears each text that comes from the server before it is written. */
   onText?: ((relPath: string, content: Buffer) => Promise<void>) | undefined;
 }
@@ -121,8 +122,7 @@ async function joinMoved(place: SyncPlace, file: SyncFile): Promise<Outcome | nu
   if (file.remote || !isNoteName(file.path) || !isLocalUnchanged(place, file)) return null;
   const path = resolveSyncLocalPath(place.projectPath, file.path);
   const content = readFileSync(path);
-  const newPath =
-    (await findByText(place.findArrived, file, content)) ?? place.moved.get(file.path);
+  const newPath = await findNewPlace(place.findArrived, place.moved, file, content);
   if (!newPath || !isLocalUnchanged(place, file) || !takeIn(place, newPath, content)) return null;
   rmSync(path);
   return { entry: null, movedTo: newPath, rewritten: newPath, action: "delete-local" };
@@ -144,7 +144,7 @@ async function joinMovedHere(
     isRepeated ? null : joinMovedHere(place, { ...file, remote: current }, true);
   const { content, current } = await downloadKnown(place, file);
   if (!content) return again(current);
-  const newPath = (await findByText(findArrivedHere, file, content)) ?? movedHere.get(path);
+  const newPath = await findNewPlace(findArrivedHere, movedHere, file, content);
   if (!newPath) return null;
   await place.onText?.(newPath, content);
   if (!isLocalUnchanged(place, file)) return null;
@@ -158,19 +158,23 @@ async function joinMovedHere(
 }
 
 /**
- * Sizes don't tell for certain where a note has moved, above all when its title holds what no file name can. Its
- * text does, which is as long there as when both sides were last the same.
+ * Where a note has moved, by the time when it was made and its text, which is as long there as when both sides
+ * were last the same. Copies have the same time, and then only a move that has kept the name is certain.
  */
-async function findByText(
-  find: FindNote | undefined,
-  { entry }: SyncFile,
+async function findNewPlace(
+  find: FindNewNotes | undefined,
+  moved: ReadonlyMap<string, string>,
+  { path, entry }: SyncFile,
   content: Buffer,
 ): Promise<string | undefined> {
+  const likely = moved.get(path);
   try {
     const { stored, body } = parseNoteText(String(content));
     const time = exactTimeOf(stored.created);
+    const [found, ...others] = (time && (await find?.(time))) || [];
+    if (others.length > 0) return likely && nameOf(likely) === nameOf(path) ? likely : undefined;
     const length = Number(entry?.localSize) - content.length + Buffer.byteLength(body);
-    return time && (await find?.(time, length));
+    return found?.length === length ? found.path : likely;
   } catch {
     return undefined;
   }

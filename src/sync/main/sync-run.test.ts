@@ -201,6 +201,7 @@ describe("any server", () => {
       "Alt/a.md": note("Alt", 1, "a"),
       "Alt/b.md": note("Alt", 2, "b"),
       "Alt/c.md": note("Alt", 3, "c"),
+      "Alt/d.md": note("Alt", 5, "d"),
     });
     const other = newWiki();
     await sync(one);
@@ -212,21 +213,25 @@ describe("any server", () => {
     write(one, "Neu/Was wo.md", retitled("c"));
     // As large as the one that has gone.
     write(one, "Neu/neu.md", note("Alt", 4, "c"));
+    // A copy is not what has moved, though it alone has the text of before.
+    write(one, "Neu/Kopie.md", note("Alt", 5, "d"));
+    write(one, "Neu/d.md", note("Neu", 5, "d, von eins"));
     rmSync(join(one, "Alt"), { recursive: true });
     write(other, "Alt/a.md", note("Alt", 1, "a\nund mehr"));
     write(other, "Alt/b.md", note("Alt", 2, "b, von zwei"));
     write(other, "Alt/c.md", note("Alt", 3, "c\nund mehr"));
+    write(other, "Alt/d.md", note("Alt", 5, "d\nund mehr"));
     await sync(one);
     const { conflicts } = await sync(other);
-    // Both have changed this line.
-    expect(conflicts.map(({ relPath }) => relPath)).toEqual(["Alt/b.md"]);
+    // Both have changed these lines.
+    expect(conflicts.map(({ relPath }) => relPath)).toEqual(["Alt/b.md", "Alt/d.md"]);
     await sync(one);
     const joined = note("Neu und anders", 1, "a\nund mehr");
     for (const wiki of [one, other]) {
       expect(notesOf(wiki)["Neu und anders/a.md"]).toBe(joined);
       expect(notesOf(wiki)["Neu/Was wo.md"]).toBe(retitled("c\nund mehr"));
     }
-    expect(Object.keys(notesOf(other))).toHaveLength(5);
+    expect(Object.keys(notesOf(other))).toHaveLength(8);
     expect(readdirSync(other)).not.toContain(".wiki-trash");
   });
 
