@@ -169,18 +169,15 @@ test("an automatic sync without a stored password gets the one that is typed", a
 test("a first sync that breaks off leaves the password that the server has accepted", async () => {
   syncApi.getSettings.mockResolvedValueOnce({ ...view, hasSavedPassword: false });
   await openSyncSettingsModal();
-  type("syncModalPass", "geheim");
-  for (const done of [0, 1]) {
-    expect(syncApi.savePassword).not.toHaveBeenCalled();
-    syncApi.syncAll.mockImplementationOnce(async () => {
-      applySyncStatus({ ...IDLE, state: "syncing", progress: { done, total: 9 } } as SyncStatus);
-      throw new Error(`Kein Netz nach ${done}`);
-    });
+  syncApi.testConnection.mockRejectedValueOnce(new Error("Abgelehnt."));
+  for (const password of ["falsch", "geheim"]) {
+    type("syncModalPass", password);
+    syncApi.syncAll.mockRejectedValueOnce(new Error(`Kein Netz: ${password}`));
     action("syncall").click();
-    await vi.waitFor(() => expect(statusLine()).toBe(`Kein Netz nach ${done}`));
+    await vi.waitFor(() => expect(statusLine()).toBe(`Kein Netz: ${password}`));
     await vi.waitFor(() => expect(action("syncall").getAttribute("aria-disabled")).toBe("false"));
   }
-  expect(syncApi.savePassword).toHaveBeenCalledWith("geheim");
+  expect(syncApi.savePassword).toHaveBeenCalledExactlyOnceWith("geheim");
 });
 
 test("asks for another password where the server refuses the stored one", async () => {

@@ -210,20 +210,13 @@ function wireActions(
     own.isRunning = false;
     setBusy(form, false);
   };
-  /** When it breaks off, the automatic sync goes on with it: it needs the password that the server has accepted. */
-  const transfer = async <Answer>(request: () => Promise<Answer>): Promise<Answer> => {
-    let isAccepted = false;
-    const unfollow = onSyncStatus(({ progress }) => {
-      isAccepted ||= Boolean(progress?.done);
-    });
-    try {
-      return await inTurn(request);
-    } catch (error) {
-      if (isAccepted) maybePersistPassword().catch(() => {});
-      throw error;
-    } finally {
-      unfollow();
-    }
+  /** A transfer that breaks off is finished by the automatic sync, which needs what the server accepts. */
+  const keepPassword = () => {
+    if (!form.password.value || !form.remember.input.checked) return;
+    syncApi
+      .testConnection(credentials())
+      .then(maybePersistPassword)
+      .catch(() => {});
   };
   const onPress = (button: HTMLButtonElement, work: () => Promise<void>) =>
     button.addEventListener("click", () => {
@@ -247,7 +240,8 @@ function wireActions(
     });
     if (!confirmed || isBusy(form)) return;
     await act(t("app.sy.uploading"), async () => {
-      const { uploaded } = await transfer(() => syncApi.uploadAll(credentials()));
+      keepPassword();
+      const { uploaded } = await inTurn(() => syncApi.uploadAll(credentials()));
       await maybePersistPassword();
       return [t("app.ui.syncUploaded", { count: uploaded }), "ok"];
     });
@@ -257,7 +251,8 @@ function wireActions(
     showConflicts(form, []);
     await act(t("app.sy.syncing"), async () => {
       const request = { ...credentials(), ...(missingFiles && { missingFiles }) };
-      const result = await transfer(() => syncApi.syncAll(request));
+      keepPassword();
+      const result = await inTurn(() => syncApi.syncAll(request));
       // The conflicts are there, whatever becomes of the password.
       showConflicts(form, result.conflicts);
       await maybePersistPassword();
